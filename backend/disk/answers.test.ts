@@ -9,6 +9,7 @@ import { startTestBackend } from '../testing'
 const disk = vi.hoisted(() => ({
   path: '-',
   isHanging: false,
+  slowMs: 0,
   waiting: [] as { resolve(): void; reject(error: Error): void }[],
   most: 0,
   program: [] as string[],
@@ -36,7 +37,7 @@ vi.mock('node:fs/promises', async original => {
         await new Promise<void>((resolve, reject) => {
           disk.most = Math.max(disk.most, disk.waiting.push({ resolve, reject }))
         })
-      }
+      } else if (String(asked[0]).startsWith(disk.path)) await sleep(disk.slowMs)
       return work(...asked)
     }
     return [name, ask]
@@ -44,7 +45,8 @@ vi.mock('node:fs/promises', async original => {
   return { ...real, ...Object.fromEntries(Object.entries(real).map(hanging)) }
 })
 
-it('a server that hangs, with linked files and the synced folder, locks nobody out, and all goes on with it', async () => {
+// A page on a new disk, and what links files there.
+function startPage() {
   disk.path = mkdtempSync(join(tmpdir(), 'zelkora-away-'))
   const app = startTestBackend({ onDisk: true, log: { error() {} } })
   const [project] = app.invoke('projects:list')
@@ -58,15 +60,20 @@ it('a server that hangs, with linked files and the synced folder, locks nobody o
     const token = await app.backend.request('files:grant-read-path', { path }, bridge, true)
     return app.invoke('files:link', { itemId, name, mime: '', token: String(token) })
   }
+  const statuses = async () => {
+    const listed = await app.invoke('files:list', { itemId })
+    return new Set(listed.map(file => file.link_status))
+  }
+  return { app, link, statuses }
+}
+
+it('a server that hangs, with linked files and the synced folder, locks nobody out, and all goes on with it', async () => {
+  const { app, link, statuses } = startPage()
   const names = ['a/план.txt', 'b/план.txt', 'c/план.txt', 'd/план.txt', 'план.txt']
   const files = await Promise.all(names.map(link))
   const folder = { backendType: 'folder', folderPath: join(disk.path, 'cloud') } as const
   await app.invoke('sync:founder', { ...folder, cloudKey: false })
   await app.invoke('sync:run')
-  const statuses = async () => {
-    const listed = await app.invoke('files:list', { itemId })
-    return new Set(listed.map(file => file.link_status))
-  }
   expect(await statuses()).toEqual(new Set(['ok']))
   await sleep(200)
 
@@ -98,6 +105,26 @@ it('a server that hangs, with linked files and the synced folder, locks nobody o
   await shownAnew
   await expect.poll(statuses).toEqual(new Set(['ok']))
   expect((await app.invoke('sync:run')).lastError).toBeNull()
+  await app.close()
+  rmSync(disk.path, { recursive: true })
+})
+
+it('a server that is always slow is asked once more, and its files are there', async () => {
+  const { app, link, statuses } = startPage()
+  await link('план.txt')
+  // For the folder and for the file.
+  disk.slowMs = 800
+  const lists: ReturnType<typeof statuses>[] = []
+  // The text of a page and what stands below it.
+  const listTwice = () => lists.push(statuses(), statuses())
+  app.backend.onEvent(name => name === 'files:changed' && lists.length < 10 && listTwice())
+  listTwice()
+  await expect.poll(() => lists.length).toBeGreaterThan(2)
+  const [missing, , there] = await Promise.all(lists)
+  expect([missing, there]).toEqual([new Set(['missing']), new Set(['ok'])])
+  await sleep(2000)
+  expect(lists).toHaveLength(4)
+  disk.slowMs = 0
   await app.close()
   rmSync(disk.path, { recursive: true })
 })

@@ -8,14 +8,14 @@ import { setTimeout as sleep } from 'node:timers/promises'
 // waits, and for nothing below a folder before that has answered.
 interface Question {
   since: number
-  // The number of the disk on which the path lies.
-  answer: Promise<number>
+  // Null: nothing can be seen there.
+  answer: Promise<Stats | null>
 }
 
 const questions = new Map<string, Question>()
 
 // A disk that sleeps needs ten seconds.
-const PATIENCE_MS = 20 * 1000
+export const PATIENCE_MS = 20 * 1000
 // What some systems say after minutes. Anything else is an answer.
 const UNREACHABLE = new Set(['EHOSTDOWN', 'EHOSTUNREACH', 'EIO', 'ENOTCONN', 'ETIMEDOUT'])
 
@@ -24,44 +24,40 @@ export async function hasAnswered(path: string): Promise<void> {
   await ask(path).answer
 }
 
-// For whoever can't wait for ever. While it hangs nobody waits twice.
-export function answersSoon(path: string, patienceMs = PATIENCE_MS): Promise<boolean> {
+// For whoever can't wait for ever. Undefined: its disk doesn't answer. While it hangs nobody waits twice.
+export function statSoon(
+  path: string,
+  patienceMs = PATIENCE_MS,
+): Promise<Stats | null | undefined> {
   const { answer, since } = ask(path)
   const restMs = Math.max(0, since + patienceMs - performance.now())
-  return Promise.race([
-    answer.then(
-      () => true,
-      () => false,
-    ),
-    sleep(restMs, false, { ref: false }),
-  ])
+  return Promise.race([answer.catch(() => undefined), sleep(restMs, undefined, { ref: false })])
 }
 
-// Null: nothing is there, or its disk doesn't answer.
-export async function statSoon(path: string): Promise<Stats | null> {
-  return (await answersSoon(path)) ? stat(path).catch(() => null) : null
+export async function answersSoon(path: string): Promise<boolean> {
+  return (await statSoon(path)) !== undefined
 }
 
 function ask(path: string): Question {
   const known = questions.get(path)
   if (known) return known
-  const question = { since: performance.now(), answer: diskOf(path) }
+  const question = { since: performance.now(), answer: look(path) }
   questions.set(path, question)
   const forget = () => questions.delete(path)
   question.answer.then(forget, forget)
   return question
 }
 
-async function diskOf(path: string): Promise<number> {
+async function look(path: string): Promise<Stats | null> {
   const parent = dirname(path)
-  const above = parent === path ? -1 : await ask(parent).answer
+  const above = parent === path ? null : await ask(parent).answer
+  let found: Stats | null = null
   try {
-    const { dev } = await stat(path)
+    found = await stat(path)
     // What the system remembers it tells for a minute after the server has gone. This it has to ask.
-    if (dev !== above) await statfs(path)
-    return dev
+    if (found.dev !== above?.dev) await statfs(path)
   } catch (error) {
     if (UNREACHABLE.has((error as NodeJS.ErrnoException).code ?? '')) throw error
-    return above
   }
+  return found
 }

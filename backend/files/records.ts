@@ -1,4 +1,3 @@
-import { stat } from 'node:fs/promises'
 import {
   attachmentFilenameFor,
   attachmentMimeOf,
@@ -7,7 +6,7 @@ import {
 import { type AttachedFile, FOLDER_MIME } from '../../shared/channels/files'
 import { fileExtensionOf } from '../../shared/code/languages'
 import type { Basis } from '../basis'
-import { answersSoon, hasAnswered } from '../disk/answers'
+import { hasAnswered, PATIENCE_MS, statSoon } from '../disk/answers'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { requireOpenItem } from '../items/rows'
@@ -40,15 +39,25 @@ export async function listFiles(context: Basis, itemId: string): Promise<Attache
      ) ORDER BY files.row`,
     { itemId },
   )
+  const patienceMs = toldAgain.has(itemId) ? PATIENCE_MS : LIST_PATIENCE_MS
   const silent: string[] = []
-  const files = await Promise.all(rows.map(row => toAttachedFile(row, itemId, silent)))
+  const files = await Promise.all(rows.map(row => toAttachedFile(row, itemId, patienceMs, silent)))
+  toldAgain.delete(itemId)
   // What was told as missing can be there.
   Promise.any(silent.map(hasAnswered)).then(
-    () => context.emit('files:changed', { itemId }),
+    () => {
+      if (toldAgain.has(itemId)) return
+      toldAgain.add(itemId)
+      context.emit('files:changed', { itemId })
+    },
     () => {},
   )
   return files
 }
+
+// Pages that were told to list their files again. Then the list waits for their disks: a server can
+// always be slow, and would be asked without end.
+const toldAgain = new Set<string>()
 
 // For a request about one file. A locked page keeps its files to itself.
 export function requireFile(context: Basis, id: string): FileRow {
@@ -151,6 +160,7 @@ function requireRow(store: Store, id: string): FileRow {
 export async function toAttachedFile(
   row: FileRow,
   itemId = row.item_id,
+  patienceMs = LIST_PATIENCE_MS,
   silent: string[] = [],
 ): Promise<AttachedFile> {
   const { id, kind, name, mime, size, hash, path } = row
@@ -161,16 +171,15 @@ export async function toAttachedFile(
     return { ...file, hash, url: attachmentUrl(owner, attachmentFilenameFor(hash, mime)) }
   }
   if (path === null) return { ...file, link_status: 'unbound' }
-  // A server that is away answers after minutes, and a page waits for the list.
-  const isSilent = !(await answersSoon(path, LIST_PATIENCE_MS))
-  if (isSilent) silent.push(path)
-  const target = isSilent ? null : await stat(path).catch(() => null)
+  const target = await statSoon(path, patienceMs)
+  if (target === undefined) silent.push(path)
   if (!target || target.isDirectory() !== (mime === FOLDER_MIME)) {
     return { ...file, path, link_status: 'missing' }
   }
   return { ...file, path, link_status: 'ok', local_size: target.isFile() ? target.size : 0 }
 }
 
+// A server that is away answers after minutes, and a page waits for the list.
 const LIST_PATIENCE_MS = 1500
 
 // Dropped files often come without a type, and the address of a copy ends in its extension.
