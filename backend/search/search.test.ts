@@ -219,7 +219,7 @@ it('finds other forms of a word, in both languages, after what was typed', async
   expect(await titles('договора абракадабра')).toEqual([])
 })
 
-const WITH_PASSING_VOWEL = `
+const PAIRS_OF_FORMS = `
   деньги денег, день дня, сон сна, рот рта, лоб лба, лёд льда, лев льва, пёс пса, ложь лжи, шов шва,
   отец отца, конец конца, палец пальца, продавец продавца, владелец владельца, заяц зайца, боец бойца,
   список списка, рынок рынка, подарок подарка, участок участка, остаток остатка, звонок звонка,
@@ -230,10 +230,11 @@ const WITH_PASSING_VOWEL = `
   чашка чашек, девушка девушек, сестра сестёр, весна весен, песня песен, вишня вишен, кухня кухонь,
   капля капель, земля земель, деревня деревень, сотня сотен, свадьба свадеб, судьба судеб,
   тюрьма тюрем, серьга серёг, кукла кукол, окно окон, письмо писем, число чисел, стекло стёкол,
-  пятно пятен, кольцо колец, яйцо яиц, сердце сердец`
+  пятно пятен, кольцо колец, яйцо яиц, сердце сердец,
+  система систем, проблема проблем, романы романов, готовый готов`
 
-it('finds each form of a word whose vowel comes and goes, and no word that only looks so', async () => {
-  const pairs = WITH_PASSING_VOWEL.split(',').map(pair => pair.trim().split(' '))
+it('finds each form of a word whose vowel comes and goes, or whose stem looks like an ending, and no other word', async () => {
+  const pairs = PAIRS_OF_FORMS.split(',').map(pair => pair.trim().split(' '))
   const missing: string[] = []
   for (const [one = '', other = ''] of pairs) {
     for (const [typed, written] of [

@@ -43,14 +43,14 @@ export function hasForm(name: string, word: string): boolean {
 interface Stems {
   // As two rules cut them. None: it is no word of one of the two languages.
   cut: readonly string[]
-  // Those of its other forms, where a vowel has gone.
+  // Those of its other forms, if no ending follows in this one.
   shorter: readonly string[]
 }
 
 function isForm(stems: Stems, word: string): boolean {
   const others = stemsOf(word)
   return (
-    stems.cut.some((stem, at) => stem === others.cut[at] || others.shorter.includes(stem)) ||
+    stems.cut.some(stem => others.cut.includes(stem) || others.shorter.includes(stem)) ||
     others.cut.some(stem => stems.shorter.includes(stem))
   )
 }
@@ -64,18 +64,17 @@ function stemsOf(word: string): Stems {
   if (word < 'а') return { cut: [englishStem(word)], shorter: [] }
   const whole = word.replace(SHORT_START, start => SHORT_STEMS.get(start) ?? start)
   const cut = [russianStem(whole), whole.replace(NOUN_ENDING, '')]
-  return { cut, shorter: withoutVowel(whole) }
+  return { cut, shorter: withoutEnding(whole) }
 }
 
 const NOUN_ENDING = /(?<=...)(?:[ая]ми|[ая]х|[ая]м|[оеы]м|о[йю]|[аеийоуыьюя])$/
 
-// Only where no ending follows has a stem a vowel before its last letter that other forms lack: "окон" has
-// "окн", "писем" has "письм" and "строек" has "стройк". It never stands before "г" or "д": "Олег" isn't "Ольга".
-function withoutVowel(word: string): string[] {
+// What looks like an ending can belong to the stem: "систем" has "систем". And only where no ending follows
+// has a stem a vowel before its last letter that other forms lack: "окон" has "окн", "писем" has "письм" and
+// "строек" has "стройк". It never stands before "г" or "д": "Олег" isn't "Ольга".
+function withoutEnding(word: string): string[] {
   const stem = word.replace(/ью?$/, '')
-  return PASSING_VOWELS.flatMap(([vowel, sign]) =>
-    vowel.test(stem) ? stem.replace(vowel, sign) : [],
-  )
+  return [stem, ...PASSING_VOWELS.map(([vowel, sign]) => stem.replace(vowel, sign))]
 }
 
 const AFTER_CONSONANT = /(?<=[аеиоуыэюя].*[б-джзк-нп-тф-щ])[ео](?=[бвжзк-нп-тф-щ]$)/
