@@ -27,7 +27,9 @@ import { parseMarkerLines, plainLines } from './marker-lines'
 import {
   alignEmptyLine,
   areLinesAbove,
+  endOfLinesAbove,
   isInFrontOfWords,
+  leaveNextLine,
   makeLineAbove,
   makeTaskOfEmptyPoint,
   withOpenLines,
@@ -282,6 +284,7 @@ export function pastePlugin(): Plugin {
           const tr = makeLineAbove(view, $from)
           view.dispatch(tr.setSelection(TextSelection.create(tr.doc, $from.pos)))
         } else goesOnBelow = false
+        leaveNextLine(view, slice)
         if (isForeign && html) alignEmptyLine(view, slice)
         makeTaskOfEmptyPoint(view, slice)
         endsWithFrame = isFrameAtEnd(slice)
@@ -323,7 +326,8 @@ export function pastePlugin(): Plugin {
         const isBeside = drop?.eventPhase || view.state.selection.empty
         areAbove = Boolean(isBeside) && areLinesAbove($place, placed)
         const lines = areAbove && !frame ? withOpenLines(placed) : placed
-        const slice = areAbove ? withoutLineEnd(lines) : lines
+        const isAbove = isBeside ? areAbove : endOfLinesAbove(view.state.selection, lines) !== null
+        const slice = isAbove ? withoutLineEnd(lines) : lines
         goesOnBelow = slice !== lines
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null
         const isEntry = $place.parent.type.name === 'checklist_item' && !drop?.eventPhase

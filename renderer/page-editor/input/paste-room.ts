@@ -1,5 +1,5 @@
 import { type Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
-import type { Transaction } from 'prosemirror-state'
+import { Selection, TextSelection, type Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { emptyParagraph } from '../core/document-rules'
@@ -40,6 +40,20 @@ export function makeTaskOfEmptyPoint(view: EditorView, { content }: Slice): void
   const range = $from.blockRange()
   const { tr } = state
   if (range && changeListKind(tr, range, checklist)) dispatch(tr.setMeta(PASTE_ROOM_TR, true))
+}
+
+// Lines can be selected up to the next one. That stays as it is, below several that take their place.
+export function leaveNextLine({ state, dispatch }: EditorView, pasted: Slice): void {
+  const { doc, tr, selection } = state
+  const end = endOfLinesAbove(selection, pasted)
+  if (end !== null) dispatch(tr.setSelection(TextSelection.create(doc, selection.from, end)))
+}
+
+export function endOfLinesAbove({ $from, $to, empty }: Selection, pasted: Slice): number | null {
+  const isAbove = !empty && $from.parentOffset === 0 && $to.parentOffset === 0
+  if (!isAbove || !$to.parent.isTextblock || isOneLine(pasted.content)) return null
+  const last = Selection.findFrom($to.doc.resolve($to.before()), -1)
+  return last instanceof TextSelection ? last.to : null
 }
 
 // Whole lines that are selected leave an empty one.

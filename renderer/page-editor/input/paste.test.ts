@@ -334,12 +334,15 @@ describe('boxes to tick', () => {
     for (const [first, [from]] of places.entries()) {
       for (const [last, [, to]] of places.entries()) {
         if (last < first || last === lines.length - 1) continue
-        const editor = open(page)
-        const { doc, tr } = editor.view.state
-        editor.view.dispatch(tr.setSelection(TextSelection.create(doc, from, to)))
-        paste(tasks('x а', 'б').replace('<ul', '<ul data-pm-slice="2 2 []"'), editor)
         const now = lines.toSpliced(first, last + 1 - first, ...pasted)
-        expect(linesOf(editor.view.state.doc), `${lines[first]}–${lines[last]}`).toEqual(now)
+        // By Shift and the arrow down one selects up to the next line.
+        for (const end of [to, places[last + 1]?.[0]]) {
+          const editor = open(page)
+          const { doc, tr } = editor.view.state
+          editor.view.dispatch(tr.setSelection(TextSelection.create(doc, from, end)))
+          paste(tasks('x а', 'б').replace('<ul', '<ul data-pm-slice="2 2 []"'), editor)
+          expect(linesOf(editor.view.state.doc), `${lines[first]}–${lines[last]}`).toEqual(now)
+        }
       }
     }
   })
