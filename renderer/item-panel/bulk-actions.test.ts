@@ -41,6 +41,7 @@ it('cards that were archived or finished by mistake come back to where they stoo
     (card: Item) => bulkActions.move([card], 'done'),
     (card: Item) => editItem(card.id, { priority: 'high' }),
     () => invoke('item-folders:create', { project_id: backend.projectId, name: 'Письма' }),
+    () => invoke('llm:apply-action', { actionId: 'правка' }).catch(() => {}),
   ]
   for (const change of changes) {
     const [card] = column()

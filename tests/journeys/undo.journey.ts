@@ -127,7 +127,11 @@ for (const [kind, body_format] of [
         const before = await stored()
         await go(page, name)
         await expect(undo(page)).toBeVisible()
-        await keyboard.press('Control+KeyZ')
+        // Held a little too long, it repeats itself.
+        await keyboard.down('Control')
+        for (let repeat = 0; repeat < 3; repeat++) await keyboard.down('KeyZ')
+        await keyboard.up('KeyZ')
+        await keyboard.up('Control')
         await expect.poll(stored).toEqual(before)
         await button(page, 'Документы').click()
         await expect(text(page)).toHaveText(words)
@@ -153,3 +157,22 @@ for (const [kind, body_format] of [
     }
   })
 }
+
+test('the key takes back what a menu pasted, and nothing older', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await button(page, 'Развернуть проект').click()
+  await page.keyboard.press('Control+KeyN')
+  const title = page.getByRole('textbox', { name: 'Заголовок страницы' })
+  await title.fill('Черновик')
+  await title.press('Enter')
+  await inMenuOf(row, 'Удалить')(page, 'Черновик')
+  await expect(undo(page)).toBeVisible()
+  await page.evaluate(() => navigator.clipboard.writeText('Смета'))
+  await title.click({ button: 'right' })
+  await choose(page, 'Вставить')
+  await expect(title).toHaveValue('Смета')
+  await page.keyboard.press('Control+KeyZ')
+  await expect(title).toHaveValue('Новая страница')
+  await expect(row(page, 'Черновик')).toHaveCount(0)
+})

@@ -109,16 +109,22 @@ function isForPageAround(event: KeyboardEvent): boolean {
   return Boolean(shown) && !isInText() && writes
 }
 
+// Held down, the key takes back that alone, and no words after it.
+let isTakenBack = false
+
 export function takeBackNewest(event: KeyboardEvent): boolean {
-  const undo = isUndoKey(event) && !isAnyModalOpen() && newestUndo()
-  if (!undo) return false
-  undo()
-  return drop(event)
+  if (!isUndoKey(event)) return false
+  if (!event.repeat) {
+    const undo = isAnyModalOpen() ? null : newestUndo()
+    isTakenBack = undo !== null
+    undo?.()
+  }
+  return isTakenBack && drop(event)
 }
 
-// Writing is a thing done. What is typed into a dialog is none yet.
-export function passUndoByWriting(): void {
-  if (!isAnyModalOpen()) passUndo()
+// Writing is a thing done, also what a menu pastes or corrects. What is typed into a dialog is none yet.
+export function passUndoByWriting(event: Event): void {
+  if (event instanceof InputEvent && !isAnyModalOpen()) passUndo()
 }
 
 // The row has its keys back from that, or is gone. The browser would undo in the text that has the selection.

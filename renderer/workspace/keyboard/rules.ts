@@ -48,7 +48,8 @@ export function followKeysAndPresses(): () => void {
   listen('keydown', leftByFocused, false)
   listen('paste', [holdPasteOfDialog])
   // Whoever takes a step back loses no word that he doesn't see.
-  listen('beforeinput', [keys.passUndoByWriting, keys.keepUndoInSight])
+  listen('beforeinput', [keys.keepUndoInSight])
+  listen('input', [keys.passUndoByWriting])
 
   // Many people press twice. What closed a dialog or menu, or opened a page, gets the second press too.
   listen('pointerdown', [known.notePointer, presses.dropSecondPointer, known.noteText])
