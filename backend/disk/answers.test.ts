@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, it, vi } from 'vitest'
+import { detectClouds } from '../sync/storages/detect-clouds'
 import { startTestBackend } from '../testing'
 
 // A disk that can hang: how many of Node's four threads wait for it, and what all of the program did.
@@ -48,7 +49,8 @@ vi.mock('node:fs/promises', async original => {
 // A page on a new disk, and what links files there.
 function startPage() {
   disk.path = mkdtempSync(join(tmpdir(), 'zelkora-away-'))
-  const app = startTestBackend({ onDisk: true, log: { error() {} } })
+  const dialogs = { saveFile: async (name: string) => join(disk.path, name) }
+  const app = startTestBackend({ onDisk: true, log: { error() {} }, dialogs })
   const [project] = app.invoke('projects:list')
   const page = { type: 'note', title: 'Смета', project_id: project?.id ?? '', body: '' } as const
   const { id: itemId } = app.invoke('items:create', { ...page, prepend_note_date: false })
@@ -78,11 +80,14 @@ it('a server that hangs, with linked files and the synced folder, locks nobody o
   await sleep(200)
 
   disk.isHanging = true
+  const OneDriveConsumer = join(disk.path, 'cloud')
   const askForAll = async () => {
     const asked = files.flatMap(({ id: fileId, path }) => [
       app.invoke('files:open', { fileId }),
       app.invoke('extract:open', { fileId }),
       app.invoke('shell:open-path', { href: `file://${path}` }),
+      app.invoke('export:md:pick-dest', { kind: 'file', suggestedName: 'план.md' }),
+      detectClouds({ platform: 'win32', home: tmpdir(), env: { OneDriveConsumer } }),
     ])
     for (const answer of [...asked, app.invoke('sync:run')]) Promise.resolve(answer).catch(() => {})
     expect(await statuses()).toEqual(new Set(['missing']))
