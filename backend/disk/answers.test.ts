@@ -3,7 +3,9 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, it, vi } from 'vitest'
+import { detectClouds } from '../sync/storages/detect-clouds'
 import { startTestBackend } from '../testing'
+import { statSoon } from './answers'
 
 // A disk that can hang: how many of Node's four threads wait for it, and what all of the program did.
 const disk = vi.hoisted(() => ({
@@ -48,7 +50,8 @@ vi.mock('node:fs/promises', async original => {
 // A page on a new disk, and what links files there.
 function startPage() {
   disk.path = mkdtempSync(join(tmpdir(), 'zelkora-away-'))
-  const app = startTestBackend({ onDisk: true, log: { error() {} } })
+  const dialogs = { saveFile: async (name: string) => join(disk.path, name) }
+  const app = startTestBackend({ onDisk: true, log: { error() {} }, dialogs })
   const [project] = app.invoke('projects:list')
   const page = { type: 'note', title: 'Смета', project_id: project?.id ?? '', body: '' } as const
   const { id: itemId } = app.invoke('items:create', { ...page, prepend_note_date: false })
@@ -78,16 +81,22 @@ it('a server that hangs, with linked files and the synced folder, locks nobody o
   await sleep(200)
 
   disk.isHanging = true
+  const OneDriveConsumer = join(disk.path, 'cloud')
   const askForAll = async () => {
     const asked = files.flatMap(({ id: fileId, path }) => [
       app.invoke('files:open', { fileId }),
       app.invoke('extract:open', { fileId }),
       app.invoke('shell:open-path', { href: `file://${path}` }),
+      app.invoke('export:md:pick-dest', { kind: 'file', suggestedName: 'план.md' }),
+      detectClouds({ platform: 'win32', home: tmpdir(), env: { OneDriveConsumer } }),
     ])
     for (const answer of [...asked, app.invoke('sync:run')]) Promise.resolve(answer).catch(() => {})
     expect(await statuses()).toEqual(new Set(['missing']))
   }
   await askForAll()
+  // Whoever asks for anything else there doesn't wait again.
+  const other = statSoon(join(disk.path, 'e/план.txt'), 1500)
+  expect(await Promise.race([other, sleep(500, 'waits')])).toBeUndefined()
   // As some systems say after minutes.
   const error = Object.assign(new Error('Timed out'), { code: 'ETIMEDOUT' })
   for (const { reject } of disk.waiting.splice(0)) reject(error)
@@ -117,14 +126,25 @@ it('a server that is always slow is asked once more, and its files are there', a
   const lists: ReturnType<typeof statuses>[] = []
   // The text of a page and what stands below it.
   const listTwice = () => lists.push(statuses(), statuses())
-  app.backend.onEvent(name => name === 'files:changed' && lists.length < 10 && listTwice())
+  const close = app.backend.onEvent(
+    name => name === 'files:changed' && lists.length < 10 && listTwice(),
+  )
   listTwice()
   await expect.poll(() => lists.length).toBeGreaterThan(2)
   const [missing, , there] = await Promise.all(lists)
   expect([missing, there]).toEqual([new Set(['missing']), new Set(['ok'])])
   await sleep(2000)
   expect(lists).toHaveLength(4)
+
+  // Told when nobody had it open any more, the page waits no longer the next time.
+  close()
+  await statuses()
+  await sleep(2000)
+  disk.isHanging = true
+  expect(await Promise.race([statuses(), sleep(2500)])).toEqual(new Set(['missing']))
+  disk.isHanging = false
   disk.slowMs = 0
+  for (const { resolve } of disk.waiting.splice(0)) resolve()
   await app.close()
   rmSync(disk.path, { recursive: true })
 })

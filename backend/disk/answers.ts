@@ -7,6 +7,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 // as that of a server does which is gone, keeps each one that asks it. So it is asked once, whoever
 // waits, and for nothing below a folder before that has answered.
 interface Question {
+  // Of the first one that still waits, for this path or a folder above.
   since: number
   // Null: nothing can be seen there.
   answer: Promise<Stats | null>
@@ -41,7 +42,9 @@ export async function answersSoon(path: string): Promise<boolean> {
 function ask(path: string): Question {
   const known = questions.get(path)
   if (known) return known
-  const question = { since: performance.now(), answer: look(path) }
+  const answer = look(path)
+  const since = questions.get(dirname(path))?.since ?? performance.now()
+  const question = { since, answer }
   questions.set(path, question)
   const forget = () => questions.delete(path)
   question.answer.then(forget, forget)

@@ -42,12 +42,12 @@ export async function listFiles(context: Basis, itemId: string): Promise<Attache
   const patienceMs = toldAgain.has(itemId) ? PATIENCE_MS : LIST_PATIENCE_MS
   const silent: string[] = []
   const files = await Promise.all(rows.map(row => toAttachedFile(row, itemId, patienceMs, silent)))
-  toldAgain.delete(itemId)
   // What was told as missing can be there.
   Promise.any(silent.map(hasAnswered)).then(
     () => {
       if (toldAgain.has(itemId)) return
       toldAgain.add(itemId)
+      setTimeout(() => toldAgain.delete(itemId), LIST_PATIENCE_MS).unref()
       context.emit('files:changed', { itemId })
     },
     () => {},
@@ -55,7 +55,7 @@ export async function listFiles(context: Basis, itemId: string): Promise<Attache
   return files
 }
 
-// Pages that were told to list their files again. Then the list waits for their disks: a server can
+// Pages that were just told to list their files again. That list waits for their disks: a server can
 // always be slow, and would be asked without end.
 const toldAgain = new Set<string>()
 

@@ -1,3 +1,4 @@
+import { answersSoon } from '../disk/answers'
 import { UserError } from '../errors'
 import type { DialogPort } from '../ports'
 
@@ -8,7 +9,7 @@ export class OpenDialogs {
   // `explain`: why there is none to choose with. Whoever asked takes that for a cancel.
   watch(dialogs: DialogPort, explain: (refusal: UserError) => void): DialogPort {
     const choice = (answer: Promise<string | null>) =>
-      this.during(answer).catch(error => {
+      this.during(answer.then(requireAnswer)).catch(error => {
         if (!(error instanceof UserError)) throw error
         explain(error)
         return null
@@ -30,4 +31,10 @@ export class OpenDialogs {
       this.count -= 1
     }
   }
+}
+
+// All of the program would wait for a disk that hangs.
+async function requireAnswer(path: string | null): Promise<string | null> {
+  if (path && !(await answersSoon(path))) throw new UserError('refusal.silentDisk', { path })
+  return path
 }

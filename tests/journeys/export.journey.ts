@@ -285,8 +285,8 @@ test('an export that the user stops leaves nothing behind', async ({ app }) => {
   await page.keyboard.press('Enter')
   await expect(page.getByText(/Экспорт: \d+ из 1/)).toBeVisible()
   await page.getByRole('button', { name: 'Остановить' }).click()
+  await expect.poll(() => readdirSync(app.files)).toEqual([])
   await expect(page.getByText(/Экспорт: /)).toBeHidden()
-  expect(readdirSync(app.files)).toEqual([])
 })
 
 async function unpack(archive: string, folder: string): Promise<void> {

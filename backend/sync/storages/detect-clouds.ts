@@ -1,6 +1,7 @@
-import { readdir, readFile, realpath, stat } from 'node:fs/promises'
+import { readdir, readFile, realpath } from 'node:fs/promises'
 import { isAbsolute, join, sep } from 'node:path'
 import type { DetectedCloud } from '../../../shared/channels/sync'
+import { statSoon } from '../../disk/answers'
 
 // Where the programs of clouds keep their folder on this machine.
 
@@ -122,7 +123,7 @@ async function matching(folder: string, [part, ...rest]: string[]): Promise<stri
 
 async function realFolder(path: string): Promise<string | null> {
   try {
-    return (await stat(path)).isDirectory() ? await realpath(path) : null
+    return (await statSoon(path))?.isDirectory() ? await realpath(path) : null
   } catch {
     return null
   }
