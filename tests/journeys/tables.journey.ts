@@ -494,15 +494,20 @@ test('rows that a filter had hidden move nothing when they come into sight above
   await table(page).getByRole('button', { name: 'Фильтровать столбец' }).click()
   await page.getByRole('button', { name: 'Сбросить' }).click()
   await page.keyboard.press('Escape')
-  const row = table(page).getByText('row 250', { exact: true })
-  await row.evaluate(line => line.scrollIntoView())
-  await row.hover()
-  const top = async () => (await row.boundingBox())?.y ?? 0
-  const before = await top()
-  await page.mouse.wheel(0, -300)
-  await expect.poll(top).toBeGreaterThan(before)
+  await table(page)
+    .getByText('row 250', { exact: true })
+    .evaluate(line => line.scrollIntoView({ block: 'center' }))
   await page.waitForTimeout(300)
-  expect(await top()).toBe(before + 300)
+  await page.mouse.move(700, 400)
+  for (const at of [248, 245, 242, 239]) {
+    const row = table(page).getByText(`row ${at}`, { exact: true })
+    const top = () => row.evaluate(line => line.getBoundingClientRect().top)
+    const before = await top()
+    await page.mouse.wheel(0, -200)
+    await expect.poll(top).toBeGreaterThan(before)
+    await page.waitForTimeout(300)
+    expect(await top()).toBe(before + 200)
+  }
 })
 
 // Chromium crashes there when it has left out what was pressed.
