@@ -451,17 +451,63 @@ test('rows of several lines keep their places in a long table, whatever was seen
   app,
 }) => {
   const { page } = app
-  const rows = HUNDREDS.map(at => `<tr><td><p>${at}</p><p>more</p><p>and more</p></td></tr>`)
-  await openList(page, `<table>${rows.join('')}</table><p>end</p>`)
-  await table(page).getByText('0', { exact: true }).click()
+  const text = 'a text of several lines '.repeat(20)
+  const rows = HUNDREDS.map(at => `<tr><td><p>${at}</p><p>${text}</p></td></tr>`)
+  const head = '<tr><th><p>Number</p></th></tr>'
+  await openList(page, `<table data-table-sort="true">${head}${rows.join('')}</table><p>end</p>`)
   const height = () => table(page).evaluate(rows => rows.getBoundingClientRect().height)
-  const before = await height()
-  await page.keyboard.press('Control+End')
-  await expect(page.getByText('end', { exact: true })).toBeInViewport()
-  // What comes into sight is drawn a moment later.
+  const goToEnd = async () => {
+    await table(page).getByText('Number').click()
+    const before = await height()
+    await page.keyboard.press('Control+End')
+    await expect(page.getByText('end', { exact: true })).toBeInViewport()
+    // What comes into sight is drawn a moment later.
+    await page.waitForTimeout(300)
+    await expect(page.getByText('end', { exact: true })).toBeInViewport()
+    expect(await height()).toBe(before)
+    await page.keyboard.press('Control+Home')
+  }
+  const whole = await height()
+  await goToEnd()
+
+  for (const first of [0, 399]) {
+    await table(page).getByRole('button', { name: 'Сортировать столбец' }).click()
+    await expect(table(page).locator('td').first()).toContainText(`${first}a text`)
+    await expect(table(page).locator('td')).toHaveCount(HUNDREDS.length)
+    await expect.poll(height).toBe(whole)
+  }
+  await goToEnd()
+
+  await page.setViewportSize({ width: 600, height: 700 })
+  await expect.poll(height).toBeGreaterThan(whole)
+  await goToEnd()
+})
+
+test('rows that a filter had hidden move nothing when they come into sight above', async ({
+  app,
+}) => {
+  const { page } = app
+  const rows = HUNDREDS.map(at => `<tr><td><p>row ${at}</p><p>more</p><p>and more</p></td></tr>`)
+  const head = '<tr><th><p>Name</p></th></tr>'
+  const filter = `data-table-filter="true" data-note-filters='["row 1"]'`
+  await openList(page, `<table ${filter}>${head}${rows.join('')}</table>`)
+  await table(page).getByRole('button', { name: 'Фильтровать столбец' }).click()
+  await page.getByRole('button', { name: 'Сбросить' }).click()
+  await page.keyboard.press('Escape')
+  await table(page)
+    .getByText('row 250', { exact: true })
+    .evaluate(line => line.scrollIntoView({ block: 'center' }))
   await page.waitForTimeout(300)
-  await expect(page.getByText('end', { exact: true })).toBeInViewport()
-  expect(await height()).toBe(before)
+  await page.mouse.move(700, 400)
+  for (const at of [248, 245, 242, 239]) {
+    const row = table(page).getByText(`row ${at}`, { exact: true })
+    const top = () => row.evaluate(line => line.getBoundingClientRect().top)
+    const before = await top()
+    await page.mouse.wheel(0, -200)
+    await expect.poll(top).toBeGreaterThan(before)
+    await page.waitForTimeout(300)
+    expect(await top()).toBe(before + 200)
+  }
 })
 
 // Chromium crashes there when it has left out what was pressed.

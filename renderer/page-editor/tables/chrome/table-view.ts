@@ -31,7 +31,7 @@ export class ZelkoraTableView extends TableView {
     this.dom.append(wrapper)
     const { table } = this
     this.parts = [
-      createLongLayout(table, this.colgroup),
+      createLongLayout(table, this.colgroup, this.contentDOM),
       createSteadyColumns(view, table, this.colgroup),
       createSummaryRow(view, table),
       createTableGutter(view, wrapper, table),
