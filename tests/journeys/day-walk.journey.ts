@@ -132,6 +132,7 @@ class DayWalk {
     const word = `W${this.words++}X`
     await this.press('Control+KeyA')
     await this.page.keyboard.type(word)
+    this.removed.length = 0
     const before = JSON.stringify(this.expected)
     const old = text?.replace(/\s/g, '') ?? ''
     this.expected = JSON.parse(before.replace(`| ${old} |`, `| ${word} |`))
@@ -271,8 +272,7 @@ class DayWalk {
     const now = async () => chosen(await this.read())
     await expect.poll(now).not.toEqual(chosen(this.expected))
     this.expected[id] = { ...this.expected[id], ...Object.fromEntries(await now()) }
-    // A drawing has steps of its own.
-    if (!fields.includes('body')) this.removed.length = 0
+    this.removed.length = 0
   }
 
   async find(title: string): Promise<void> {
@@ -308,6 +308,8 @@ class DayWalk {
     const place = await this.page.evaluateHandle(() => document.activeElement)
     const before = await place.evaluate(textBeforeCaret)
     await this.page.keyboard.type(` ${word}`)
+    // The key takes back what was done last.
+    this.removed.length = 0
     if (before !== null) {
       const now = () => place.evaluate(textBeforeCaret)
       await expect.poll(now).toBe(`${before} ${word}`.slice(-20))
@@ -327,8 +329,6 @@ class DayWalk {
     }
     await expect.poll(rest).toEqual(this.expected)
     this.expected = now
-    const entry = this.rail.locator('textarea:focus')
-    if ((await entry.count()) > 0) this.removed.length = 0
   }
 }
 
