@@ -83,6 +83,12 @@ it.each(['done', 'archived'])('plans a page anew that came back to the tree %s',
   expect(app.invoke('calendar:reschedule', { id: card, due }).status).toBe(status)
 })
 
+it('makes a copy on another day last as many days', () => {
+  const id = scheduled('Отпуск', days('02', '04'))
+  const schedule = { all_day: true, due_date: '2026-03-09' } as const
+  expect(app.invoke('items:duplicate', { id, schedule })).toMatchObject(days('09', '11'))
+})
+
 it('makes a copy on another day of what is done as something to do, last in its column', () => {
   const done = scheduled('Звонок', { ...days('02'), status: 'done' })
   scheduled('Смета', {})

@@ -2,15 +2,14 @@ import type { ScheduleSetPayload } from '../../shared/channels/item-payloads'
 import { ANCHOR_ATTR } from '../../shared/editor/anchors'
 import { newAnchorId } from '../../shared/items/uri'
 import type { Item } from '../../shared/records'
-import { scheduleWithoutSeries } from '../../shared/schedule/occurrence-schedule'
-import type { SchedulePatch } from '../../shared/schedule/schedule'
+import { scheduleWithoutSeries, withOwnDays } from '../../shared/schedule/occurrence-schedule'
+import { buildClearSchedulePatch, type SchedulePatch } from '../../shared/schedule/schedule'
 import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import { beginAnew } from '../items/begin-anew'
 import { copyTitle } from '../items/create'
 import { fieldsWith, fromColumns } from '../items/fields'
 import { linkingIds } from '../items/links'
-import { noSchedule } from '../items/moves'
 import { reorderBoard, reorderSidebar } from '../items/order'
 import { findItem, type ItemRow, readBody, readItem, requireItem } from '../items/rows'
 import { insertItem, type NewItem } from '../items/write'
@@ -30,9 +29,8 @@ export function duplicateItem(
   return context.store.write(() => {
     const copy = insertItem(context, {
       ...fromColumns(original, fieldsWith({ copied: true })),
-      ...(schedule
-        ? { ...noSchedule, ...schedule, ...beginAnew(context, original) }
-        : shownSchedule(context, original)),
+      ...scheduleOfCopy(context, original, schedule),
+      ...(schedule && beginAnew(context, original)),
       type: original.type,
       title: copyTitle(context, original.title, place?.project_id ?? original.project_id),
       body: copiedText(context, readBody(context.store, id)),
@@ -82,9 +80,17 @@ const LINK =
 
 type Place = Pick<NewItem, 'project_id' | 'sidebar_folder_id'>
 
-// The copy of a series doesn't repeat: it has the day that the original shows, not its very first one.
-function shownSchedule({ now }: Basis, { all_day, ...item }: ItemRow): SchedulePatch {
-  return scheduleWithoutSeries({ ...item, all_day: all_day === 1 }, now())
+// The copy of a series doesn't repeat: it has the day that the original shows, not its very first one. What
+// lasts several days does so on a chosen one, too.
+function scheduleOfCopy(
+  { now }: Basis,
+  { all_day, ...item }: ItemRow,
+  chosen?: ScheduleSetPayload,
+): SchedulePatch {
+  const original = { ...item, all_day: all_day === 1 }
+  return chosen
+    ? withOwnDays(original, { ...buildClearSchedulePatch(), ...chosen })
+    : scheduleWithoutSeries(original, now())
 }
 
 // The newcomer stands last; it belongs right behind its original.
