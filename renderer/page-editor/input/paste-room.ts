@@ -42,16 +42,16 @@ export function makeTaskOfEmptyPoint(view: EditorView, { content }: Slice): void
   if (range && changeListKind(tr, range, checklist)) dispatch(tr.setMeta(PASTE_ROOM_TR, true))
 }
 
-// Lines can be selected up to the next one. That stays as it is, below several that take their place.
-export function leaveNextLine({ state, dispatch }: EditorView, pasted: Slice): void {
+// Lines can be selected up to the next one. That stays as it is, below what takes their place.
+export function leaveNextLine({ state, dispatch }: EditorView): void {
   const { doc, tr, selection } = state
-  const end = endOfLinesAbove(selection, pasted)
+  const end = endOfLinesAbove(selection)
   if (end !== null) dispatch(tr.setSelection(TextSelection.create(doc, selection.from, end)))
 }
 
-export function endOfLinesAbove({ $from, $to, empty }: Selection, pasted: Slice): number | null {
+export function endOfLinesAbove({ $from, $to, empty }: Selection): number | null {
   const isAbove = !empty && $from.parentOffset === 0 && $to.parentOffset === 0
-  if (!isAbove || !$to.parent.isTextblock || isOneLine(pasted.content)) return null
+  if (!isAbove || !$to.parent.isTextblock) return null
   const last = Selection.findFrom($to.doc.resolve($to.before()), -1)
   return last instanceof TextSelection ? last.to : null
 }

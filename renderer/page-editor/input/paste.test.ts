@@ -370,6 +370,21 @@ it.each([
   },
 )
 
+it.each([
+  ['a line with its end', '<p>а</p><p></p>'],
+  ['a word', '<p>а</p>'],
+])(
+  '%s, pasted over a line that is selected up to the next one, leaves that apart',
+  (_name, html) => {
+    const editor = open('<p>1</p><p>2</p>')
+    editor.view.dispatch(
+      editor.view.state.tr.setSelection(TextSelection.create(editor.view.state.doc, 1, 4)),
+    )
+    paste(html.replace('<p', '<p data-pm-slice="1 1 []"'), editor)
+    expect(editor.getValue()).toBe('<p>а</p><p>2</p>')
+  },
+)
+
 it('an empty clipboard leaves no empty line, whatever was pasted before', () => {
   const editor = open('<h3>в</h3>')
   paste('<h2 data-pm-slice="1 1 []">а</h2><p>б</p>', editor)
