@@ -15,6 +15,7 @@ import { emptyParagraph, setCaretBehind } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { FIELDS } from '../navigation/block-caret'
 import { withoutCutFrames } from './cut-frames'
+import { leaveNextLine } from './paste-room'
 
 // Whatever replaces a selection leaves the cells of a layout that it cuts where they are, and the
 // section that it begins in, whose title isn't selected.
@@ -77,6 +78,7 @@ export function behindFramesPlugin(): Plugin {
     },
     props: {
       handlePaste(view, { clipboardData }, slice) {
+        leaveNextLine(view)
         // What is pasted goes where the caret is then. For an empty clipboard nothing gives way.
         const cleared = deleteAcrossFrames(view.state)
         const hasContent = slice.size > 0 || carriesFiles(clipboardData)

@@ -29,7 +29,6 @@ import {
   areLinesAbove,
   endOfLinesAbove,
   isInFrontOfWords,
-  leaveNextLine,
   makeLineAbove,
   makeTaskOfEmptyPoint,
   withOpenLines,
@@ -284,7 +283,6 @@ export function pastePlugin(): Plugin {
           const tr = makeLineAbove(view, $from)
           view.dispatch(tr.setSelection(TextSelection.create(tr.doc, $from.pos)))
         } else goesOnBelow = false
-        leaveNextLine(view)
         if (isForeign && html) alignEmptyLine(view, slice)
         makeTaskOfEmptyPoint(view, slice)
         endsWithFrame = isFrameAtEnd(slice)

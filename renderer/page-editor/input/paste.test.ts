@@ -370,18 +370,23 @@ it.each([
   },
 )
 
+const section = (line: string) =>
+  `<div class="note-section" data-collapsed="false"><div class="note-section-header"><span class="note-section-title">т</span></div><div class="note-section-body">${line}</div></div>`
 it.each([
-  ['a line with its end', '<p>а</p><p></p>'],
-  ['a word', '<p>а</p>'],
+  ['a line with its end', '<p>а</p><p></p>', (line: string) => line],
+  ['a word', '<p>а</p>', (line: string) => line],
+  ['in a section, a line with its end', '<p>а</p><p></p>', section],
 ])(
   '%s, pasted over a line that is selected up to the next one, leaves that apart',
-  (_name, html) => {
-    const editor = open('<p>1</p><p>2</p>')
+  (_name, html, within) => {
+    const editor = open(`${within('<p>1</p>')}<p>2</p>`)
+    const { doc, tr } = editor.view.state
+    const next = Selection.atEnd(doc).from - 1
     editor.view.dispatch(
-      editor.view.state.tr.setSelection(TextSelection.create(editor.view.state.doc, 1, 4)),
+      tr.setSelection(TextSelection.create(doc, Selection.atStart(doc).from, next)),
     )
     paste(html.replace('<p', '<p data-pm-slice="1 1 []"'), editor)
-    expect(editor.getValue()).toBe('<p>а</p><p>2</p>')
+    expect(editor.getValue()).toBe(`${within('<p>а</p>')}<p>2</p>`)
   },
 )
 
