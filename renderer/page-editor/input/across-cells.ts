@@ -78,10 +78,10 @@ export function behindFramesPlugin(): Plugin {
     },
     props: {
       handlePaste(view, { clipboardData }, slice) {
-        leaveNextLine(view)
         // What is pasted goes where the caret is then. For an empty clipboard nothing gives way.
-        const cleared = deleteAcrossFrames(view.state)
         const hasContent = slice.size > 0 || carriesFiles(clipboardData)
+        if (hasContent) leaveNextLine(view)
+        const cleared = deleteAcrossFrames(view.state)
         if (cleared && hasContent) replaceSelected(view, cleared.setMeta(PASTE_ROOM_TR, true))
         const tr = view.state.tr.deleteSelection()
         const frame = frameAround(tr.selection.$from)

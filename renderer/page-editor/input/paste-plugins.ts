@@ -27,7 +27,7 @@ import { parseMarkerLines, plainLines } from './marker-lines'
 import {
   alignEmptyLine,
   areLinesAbove,
-  endOfLinesAbove,
+  endsAtNextLine,
   isInFrontOfWords,
   makeLineAbove,
   makeTaskOfEmptyPoint,
@@ -324,7 +324,7 @@ export function pastePlugin(): Plugin {
         const isBeside = drop?.eventPhase || view.state.selection.empty
         areAbove = Boolean(isBeside) && areLinesAbove($place, placed)
         const lines = areAbove && !frame ? withOpenLines(placed) : placed
-        const isAbove = isBeside ? areAbove : endOfLinesAbove(view.state.selection) !== null
+        const isAbove = isBeside ? areAbove : endsAtNextLine(view.state.selection)
         const slice = isAbove ? withoutLineEnd(lines) : lines
         goesOnBelow = slice !== lines
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null

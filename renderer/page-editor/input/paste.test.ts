@@ -390,6 +390,17 @@ it.each([
   },
 )
 
+it('pasted over a line and the columns below it, a text leaves no empty columns, and is taken back at once', () => {
+  const page = `<p>1</p>${columns}<p>3</p>`
+  const editor = open(page)
+  const before = editor.getValue()
+  const { doc, tr } = editor.view.state
+  editor.view.dispatch(tr.setSelection(TextSelection.create(doc, 1, Selection.atEnd(doc).from - 1)))
+  expect(paste('<p data-pm-slice="1 1 []">а</p>', editor)).toBe('<p>а</p><p>3</p>')
+  editor.undo()
+  expect(editor.getValue()).toBe(before)
+})
+
 it('an empty clipboard leaves no empty line, whatever was pasted before', () => {
   const editor = open('<h3>в</h3>')
   paste('<h2 data-pm-slice="1 1 []">а</h2><p>б</p>', editor)
