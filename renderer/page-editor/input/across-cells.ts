@@ -80,7 +80,7 @@ export function behindFramesPlugin(): Plugin {
       handlePaste(view, { clipboardData }, slice) {
         // What is pasted goes where the caret is then. For an empty clipboard nothing gives way.
         const hasContent = slice.size > 0 || carriesFiles(clipboardData)
-        if (hasContent) leaveNextLine(view)
+        if (hasContent && deleteAcrossFrames(view.state)) leaveNextLine(view)
         const cleared = deleteAcrossFrames(view.state)
         if (cleared && hasContent) replaceSelected(view, cleared.setMeta(PASTE_ROOM_TR, true))
         const tr = view.state.tr.deleteSelection()

@@ -29,6 +29,7 @@ import {
   areLinesAbove,
   endsAtNextLine,
   isInFrontOfWords,
+  leaveNextLine,
   makeLineAbove,
   makeTaskOfEmptyPoint,
   withOpenLines,
@@ -283,6 +284,7 @@ export function pastePlugin(): Plugin {
           const tr = makeLineAbove(view, $from)
           view.dispatch(tr.setSelection(TextSelection.create(tr.doc, $from.pos)))
         } else goesOnBelow = false
+        if (slice.size > 0) leaveNextLine(view)
         if (isForeign && html) alignEmptyLine(view, slice)
         makeTaskOfEmptyPoint(view, slice)
         endsWithFrame = isFrameAtEnd(slice)

@@ -715,6 +715,13 @@ it('loses no word of foreign HTML, and doubles none', () => {
   }
 })
 
+it('an address pasted over lines that are selected up to the next one links them all', () => {
+  const { view } = open('<p>1</p><p>2</p><p>3</p><p>4</p>')
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 1, 10)))
+  view.pasteText('https://example.org', pasteEvent('text/plain', 'https://example.org'))
+  expect(session?.getValue()).toMatch(/<a [^>]*>1<.*<a [^>]*>2<.*<a [^>]*>3<.*<p>4</)
+})
+
 it('words that an address was pasted over stay when one types on', () => {
   const { view } = open('<p>см. отчёт</p>')
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 5, 10)))
