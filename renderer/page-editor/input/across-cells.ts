@@ -15,6 +15,7 @@ import { emptyParagraph, setCaretBehind } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { FIELDS } from '../navigation/block-caret'
 import { withoutCutFrames } from './cut-frames'
+import { leaveNextLine } from './paste-room'
 
 // Whatever replaces a selection leaves the cells of a layout that it cuts where they are, and the
 // section that it begins in, whose title isn't selected.
@@ -78,8 +79,9 @@ export function behindFramesPlugin(): Plugin {
     props: {
       handlePaste(view, { clipboardData }, slice) {
         // What is pasted goes where the caret is then. For an empty clipboard nothing gives way.
-        const cleared = deleteAcrossFrames(view.state)
         const hasContent = slice.size > 0 || carriesFiles(clipboardData)
+        if (hasContent && deleteAcrossFrames(view.state)) leaveNextLine(view)
+        const cleared = deleteAcrossFrames(view.state)
         if (cleared && hasContent) replaceSelected(view, cleared.setMeta(PASTE_ROOM_TR, true))
         const tr = view.state.tr.deleteSelection()
         const frame = frameAround(tr.selection.$from)

@@ -27,7 +27,7 @@ import { parseMarkerLines, plainLines } from './marker-lines'
 import {
   alignEmptyLine,
   areLinesAbove,
-  endOfLinesAbove,
+  endsAtNextLine,
   isInFrontOfWords,
   leaveNextLine,
   makeLineAbove,
@@ -284,7 +284,7 @@ export function pastePlugin(): Plugin {
           const tr = makeLineAbove(view, $from)
           view.dispatch(tr.setSelection(TextSelection.create(tr.doc, $from.pos)))
         } else goesOnBelow = false
-        leaveNextLine(view, slice)
+        if (slice.size > 0) leaveNextLine(view)
         if (isForeign && html) alignEmptyLine(view, slice)
         makeTaskOfEmptyPoint(view, slice)
         endsWithFrame = isFrameAtEnd(slice)
@@ -326,7 +326,7 @@ export function pastePlugin(): Plugin {
         const isBeside = drop?.eventPhase || view.state.selection.empty
         areAbove = Boolean(isBeside) && areLinesAbove($place, placed)
         const lines = areAbove && !frame ? withOpenLines(placed) : placed
-        const isAbove = isBeside ? areAbove : endOfLinesAbove(view.state.selection, lines) !== null
+        const isAbove = isBeside ? areAbove : endsAtNextLine(view.state.selection)
         const slice = isAbove ? withoutLineEnd(lines) : lines
         goesOnBelow = slice !== lines
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null

@@ -42,18 +42,21 @@ export function makeTaskOfEmptyPoint(view: EditorView, { content }: Slice): void
   if (range && changeListKind(tr, range, checklist)) dispatch(tr.setMeta(PASTE_ROOM_TR, true))
 }
 
-// Lines can be selected up to the next one. That stays as it is, below several that take their place.
-export function leaveNextLine({ state, dispatch }: EditorView, pasted: Slice): void {
-  const { doc, tr, selection } = state
-  const end = endOfLinesAbove(selection, pasted)
-  if (end !== null) dispatch(tr.setSelection(TextSelection.create(doc, selection.from, end)))
+// Lines can be selected up to the next one. That stays as it is, below what takes their place.
+export function leaveNextLine({ state, dispatch }: EditorView): void {
+  const { tr, selection } = state
+  if (!endsAtNextLine(selection)) return
+  const { $from, $to, from } = selection
+  // A table or columns between them would stay, with empty cells.
+  const depth = $from.sharedDepth($to.pos) + 1
+  tr.delete($from.after(depth), $to.before(depth)).setMeta(PASTE_ROOM_TR, true)
+  const next = tr.doc.resolve(tr.mapping.map($to.before()))
+  const end = Selection.findFrom(next, -1, true)?.to
+  dispatch(tr.setSelection(TextSelection.create(tr.doc, from, end)))
 }
 
-export function endOfLinesAbove({ $from, $to, empty }: Selection, pasted: Slice): number | null {
-  const isAbove = !empty && $from.parentOffset === 0 && $to.parentOffset === 0
-  if (!isAbove || !$to.parent.isTextblock || isOneLine(pasted.content)) return null
-  const last = Selection.findFrom($to.doc.resolve($to.before()), -1)
-  return last instanceof TextSelection ? last.to : null
+export function endsAtNextLine({ $from, $to, empty }: Selection): boolean {
+  return !empty && $from.parentOffset === 0 && $to.parentOffset === 0 && $to.parent.isTextblock
 }
 
 // Whole lines that are selected leave an empty one.

@@ -370,6 +370,37 @@ it.each([
   },
 )
 
+const section = (line: string) =>
+  `<div class="note-section" data-collapsed="false"><div class="note-section-header"><span class="note-section-title">т</span></div><div class="note-section-body">${line}</div></div>`
+it.each([
+  ['a line with its end', '<p>а</p><p></p>', (line: string) => line],
+  ['a word', '<p>а</p>', (line: string) => line],
+  ['in a section, a line with its end', '<p>а</p><p></p>', section],
+])(
+  '%s, pasted over a line that is selected up to the next one, leaves that apart',
+  (_name, html, within) => {
+    const editor = open(`${within('<p>1</p>')}<p>2</p>`)
+    const { doc, tr } = editor.view.state
+    const next = Selection.atEnd(doc).from - 1
+    editor.view.dispatch(
+      tr.setSelection(TextSelection.create(doc, Selection.atStart(doc).from, next)),
+    )
+    paste(html.replace('<p', '<p data-pm-slice="1 1 []"'), editor)
+    expect(editor.getValue()).toBe(`${within('<p>а</p>')}<p>2</p>`)
+  },
+)
+
+it('pasted over a line and the columns below it, a text leaves no empty columns, and is taken back at once', () => {
+  const page = `<p>1</p>${columns}<p>3</p>`
+  const editor = open(page)
+  const before = editor.getValue()
+  const { doc, tr } = editor.view.state
+  editor.view.dispatch(tr.setSelection(TextSelection.create(doc, 1, Selection.atEnd(doc).from - 1)))
+  expect(paste('<p data-pm-slice="1 1 []">а</p>', editor)).toBe('<p>а</p><p>3</p>')
+  editor.undo()
+  expect(editor.getValue()).toBe(before)
+})
+
 it('an empty clipboard leaves no empty line, whatever was pasted before', () => {
   const editor = open('<h3>в</h3>')
   paste('<h2 data-pm-slice="1 1 []">а</h2><p>б</p>', editor)
@@ -682,6 +713,13 @@ it('loses no word of foreign HTML, and doubles none', () => {
     const words = page.match(/\bw\d+/g)
     expect(words, `seed ${seed}`).toEqual(Array.from({ length: count }, (_, at) => `w${at}`))
   }
+})
+
+it('an address pasted over lines that are selected up to the next one links them all', () => {
+  const { view } = open('<p>1</p><p>2</p><p>3</p><p>4</p>')
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 1, 10)))
+  view.pasteText('https://example.org', pasteEvent('text/plain', 'https://example.org'))
+  expect(session?.getValue()).toMatch(/<a [^>]*>1<.*<a [^>]*>2<.*<a [^>]*>3<.*<p>4</)
 })
 
 it('words that an address was pasted over stay when one types on', () => {
