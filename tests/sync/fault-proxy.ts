@@ -20,6 +20,7 @@ export type Fault =
   | 'request half written'
   | 'answer half read'
   | 'answer late'
+  | 'answer longer than told'
   // Passes.
   | null
   // The server is never asked.
@@ -62,6 +63,9 @@ export async function startFaultProxy(
     const isHalf = fault === 'request half written'
     const answer = await pass(asked, isHalf ? body.subarray(0, body.length / 2) : body)
     if (isHalf || fault === 'answer lost') return void asked.socket.destroy()
+    if (fault === 'answer longer than told') {
+      return void asked.socket.write('HTTP/1.1 200 OK\r\nContent-Length: 0\r\n\r\nmore')
+    }
     if (fault === 'answer late') await sleep(LATE_MS)
     await answerWith(response, answer, fault === 'answer half read')
   }

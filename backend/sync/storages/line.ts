@@ -165,7 +165,8 @@ export function openLine(options: LineOptions): Line {
   }
 }
 
-// The connection was lost on the way, not refused.
+// The connection was lost on the way, not refused, or the answer is longer than it said: another
+// device wrote the file while the server sent it.
 function isPassing(error: unknown): boolean {
-  return /^(ECONNRESET|EPIPE|ECONNABORTED)$/.test(codeOf(error))
+  return /^(ECONNRESET|EPIPE|ECONNABORTED|HPE_.*)$/.test(codeOf(error))
 }

@@ -104,6 +104,7 @@ describe.each(SERVERS)('%s', (_kind, start) => {
     ['served twice', 'request twice'],
     ['half written, half read', 'request half written', 'answer half read'],
     ['busy', { status: 503 }, { status: 500 }],
+    ['written while it is read', 'answer longer than told', 'answer longer than told'],
   ])('F2: tries again what is %s', async (_name, ...faults) => {
     const storage = open()
     await storage.write('heads/a', Buffer.from('old'))
