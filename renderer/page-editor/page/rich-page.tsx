@@ -201,7 +201,7 @@ const PageTools = memo(({ pageActions, ...props }: PageToolsProps) => {
         role="toolbar"
         data-compact={level > 0 || undefined}
         className={cn(
-          '@container flex h-bar-toolbar shrink-0 items-center border-surface-border border-b bg-editor-bg px-3 text-chrome-xs [&>*+*]:shrink-0',
+          '@container flex h-bar-toolbar shrink-0 items-center border-surface-border border-b bg-editor-bg px-3 text-chrome-xs [&>:where(:not(:first-child))]:shrink-0',
           PAINTED_APART,
         )}
         onFocus={showFocusedWhole}
