@@ -429,7 +429,8 @@ test('a first column that stays is drawn as before, also in a long table that wa
   await scrollTo(0)
   const first = await look()
   await scrollTo(300)
-  expect((await look()).equals(first)).toBe(true)
+  // The fade at its edge follows a frame later.
+  await expect.poll(async () => (await look()).equals(first)).toBe(true)
 })
 
 const HUNDREDS = Array.from({ length: 400 }, (_, at) => at)
@@ -470,11 +471,16 @@ test('rows of several lines keep their places in a long table, whatever was seen
   const whole = await height()
   await goToEnd()
 
+  const top = () => table(page).evaluate(rows => rows.getBoundingClientRect().top)
   for (const first of [0, 399]) {
-    await table(page).getByRole('button', { name: 'Сортировать столбец' }).click()
+    // Nor does the page follow a row that was in sight.
+    const by = (await top()) - 20
+    await page.locator('.note-doc-desk').evaluate((desk, by) => desk.scrollBy(0, by), by)
+    await table(page).getByRole('button', { name: 'Сортировать столбец' }).dispatchEvent('click')
     await expect(table(page).locator('td').first()).toContainText(`${first}a text`)
-    await expect(table(page).locator('td')).toHaveCount(HUNDREDS.length)
-    await expect.poll(height).toBe(whole)
+    await expect(table(page).locator('td').last()).toContainText(`${399 - first}a text`)
+    expect(await height()).toBe(whole)
+    expect(await top()).toBeGreaterThan(0)
   }
   await goToEnd()
 

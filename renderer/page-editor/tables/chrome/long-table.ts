@@ -39,6 +39,7 @@ export function createLongLayout(table: HTMLTableElement, columns: HTMLElement, 
 
   // Of selected rows none is out of sight for Chromium, and it takes seconds to find that out for all.
   function leaveOut() {
+    if (table.hasAttribute('data-drawn')) return
     if (drawnWidth > 0 && getSelection()?.isCollapsed) table.setAttribute('data-drawn', '')
   }
 

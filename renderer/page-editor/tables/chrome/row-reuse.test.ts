@@ -35,10 +35,11 @@ const shown = () =>
   )
 const sorted = Array.from({ length: COUNT }, (_, at) => at + 1)
 
-it('brings every row before a key can lead to one that is missing', () => {
+it('puts every row in its place before a key can lead to another one', () => {
   const last = session.view.dom.querySelector('tr:last-child')
   sort()
-  expect(shown().length).toBeLessThan(COUNT)
+  expect(shown()).not.toEqual(sorted)
+  expect(shown().slice(0, 20)).toEqual(sorted.slice(0, 20))
   session.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'End', bubbles: true }))
   expect(shown()).toEqual(sorted)
   expect(session.view.dom.querySelector('tr:nth-child(2)')).toBe(last)

@@ -10,7 +10,8 @@ interface Drawn {
 }
 
 const ROW_HEIGHT = 34
-const ROWS_A_FRAME = 30
+// What comes into sight soon is drawn at once, and costs more than the rest.
+const [ROWS_NEAR, ROWS_FAR] = [10, 160]
 
 // A table that was sorted has the same rows in another order. The library looks for each row only
 // near its place, and would draw thousands of cells anew. So the rows are put in order before it
@@ -31,10 +32,8 @@ export function reuseMovedRows(
   if (new Set(rows).size !== children.length) return
   children.splice(0, children.length, ...ordered)
   const isLong = body.closest('[data-long]') !== null
-  const first = isLong && isAtItsTop(view, frame) ? Math.ceil(innerHeight / ROW_HEIGHT) : undefined
-  body.replaceChildren(...rows.slice(0, first))
-  if (first !== undefined) bringRest(view, frame, body)
-  else body.style.paddingBottom = ''
+  if (isLong && isAtItsTop(view, frame)) orderByAndBy(view, frame, body)
+  else order(body, rows)
 }
 
 function drawnRows(frame: HTMLElement): Drawn[] | undefined {
@@ -51,34 +50,45 @@ function isAtItsTop({ state }: EditorView, frame: HTMLElement): boolean {
   return ($head.depth > 1 ? $head.index(1) : 0) < 2 && frame.getBoundingClientRect().top > 0
 }
 
-// The browser takes longer than a frame to take in a thousand rows: those below the window follow
-// in the next frames. If the library draws the table before, it brings them all.
-function bringRest(view: EditorView, frame: HTMLElement, body: HTMLElement): void {
+// The browser takes longer than a frame to move a thousand rows: those below the window follow in
+// the next ones. If the library draws the table before, it puts all in order.
+function orderByAndBy(view: EditorView, frame: HTMLElement, body: HTMLElement): void {
   const done = new AbortController()
-  const bring = (count: number) => {
-    const missing = elementsOf(drawnRows(frame) ?? []).filter(row => row.parentNode !== body)
-    body.append(...missing.slice(0, count))
-    const left = Math.max(0, missing.length - count)
-    // The page keeps its height.
-    body.style.paddingBottom = left > 0 ? `${left * ROW_HEIGHT}px` : ''
-    if (left > 0) requestAnimationFrame(() => bring(ROWS_A_FRAME))
-    else done.abort()
+  const go = (count: number, next = ROWS_NEAR) => {
+    if (order(body, elementsOf(drawnRows(frame) ?? []), count)) done.abort()
+    // Once that is painted.
+    else requestAnimationFrame(() => setTimeout(go, 0, next, Math.min(2 * next, ROWS_FAR)))
   }
-  // A caret that goes where a row is missing ends in another one, and so does what is typed next.
+  // A caret that goes where another row still stands ends in that one, and so does what is typed next.
   const options = { capture: true, signal: done.signal }
-  const bringAll = () => bring(Number.POSITIVE_INFINITY)
+  const orderAll = () => go(Number.POSITIVE_INFINITY)
   const onKey = ({ key, ctrlKey, metaKey }: KeyboardEvent) => {
-    if (key.length > 1 || ctrlKey || metaKey) bringAll()
+    if (key.length > 1 || ctrlKey || metaKey) orderAll()
   }
   view.dom.addEventListener('keydown', onKey, options)
-  view.dom.addEventListener('pointerdown', bringAll, options)
-  bring(0)
+  view.dom.addEventListener('pointerdown', orderAll, options)
+  go(Math.ceil(innerHeight / ROW_HEIGHT))
 }
 
-// Rows that come back are no edit of the page.
-export function isReturnOfRows({ type, addedNodes, removedNodes }: MutationRecord): boolean {
-  const isDrawn = (row: object) => 'pmViewDesc' in row && row.pmViewDesc !== undefined
-  return type === 'childList' && removedNodes.length === 0 && [...addedNodes].every(isDrawn)
+// Puts so many rows in their places. True: all are there.
+function order(body: HTMLElement, rows: readonly HTMLElement[], count = rows.length): boolean {
+  const from = rows.findIndex((row, at) => row !== body.children[at])
+  if (from < 0) return true
+  // If those that stand there were only pushed down, the page would follow them.
+  if (from + count < rows.length) body.append(...[...body.children].slice(from, from + count))
+  body.children[from]?.before(...rows.slice(from, from + count))
+  return from + count >= rows.length
+}
+
+// Rows that change places are no edit of the page.
+export function isMoveOfRows(record: MutationRecord): boolean {
+  const { type, target, addedNodes, removedNodes } = record
+  return (
+    type === 'childList' &&
+    [...addedNodes, ...removedNodes].every(
+      row => row.parentNode === target && 'pmViewDesc' in row && row.pmViewDesc !== undefined,
+    )
+  )
 }
 
 // A row is drawn the same whatever its number: the library makes a new element for each other one.

@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model'
 import { TableView } from 'prosemirror-tables'
 import type { EditorView, ViewMutationRecord } from 'prosemirror-view'
 import { createLongLayout } from './long-table'
-import { isReturnOfRows, reuseMovedRows } from './row-reuse'
+import { isMoveOfRows, reuseMovedRows } from './row-reuse'
 import { createTableGutter } from './selection-gutter'
 import { createSteadyColumns } from './steady-columns'
 import { createStickyHead } from './sticky-head'
@@ -52,7 +52,7 @@ export class ZelkoraTableView extends TableView {
     if (record.type === 'selection') return false
     if (!this.contentDOM.contains(record.target)) return true
     return (
-      record.target === this.contentDOM && (record.type === 'attributes' || isReturnOfRows(record))
+      record.target === this.contentDOM && (record.type === 'attributes' || isMoveOfRows(record))
     )
   }
 
