@@ -4,6 +4,7 @@ import { NOTE_BASE_FONT_PX } from '../../core/active-format'
 import { EditorSession } from '../../editor/editor-session'
 
 const COUNT = 150
+const ROWS = `<tr><th>x</th></tr>${Array.from({ length: COUNT }, (_, at) => `<tr><td>${COUNT - at}</td></tr>`).join('')}`
 let session: EditorSession
 let frames: FrameRequestCallback[] = []
 
@@ -12,15 +13,7 @@ beforeEach(() => {
   vi.stubGlobal('requestAnimationFrame', (next: FrameRequestCallback) => frames.push(next))
   // Below the upper edge of the window, where the rest of a long table can wait.
   vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 100, 9, 9))
-  const rows = Array.from({ length: COUNT }, (_, at) => `<tr><td>${COUNT - at}</td></tr>`)
-  session = new EditorSession(document.body.appendChild(document.createElement('div')), {
-    itemId: 'note-1',
-    value: `<table data-table-sort="true"><tr><th>x</th></tr>${rows.join('')}</table>`,
-    baseFontPx: NOTE_BASE_FONT_PX,
-    undoCache: null,
-    events: { onChange: () => {} },
-    getScrollContainer: () => null,
-  })
+  session = open(`<table data-table-sort="true">${ROWS}</table>`)
 })
 afterEach(() => {
   session.destroy()
@@ -28,6 +21,16 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
+function open(value: string) {
+  return new EditorSession(document.body.appendChild(document.createElement('div')), {
+    itemId: 'note-1',
+    value,
+    baseFontPx: NOTE_BASE_FONT_PX,
+    undoCache: null,
+    events: { onChange: () => {} },
+    getScrollContainer: () => null,
+  })
+}
 const sort = () => session.view.dom.querySelector<HTMLElement>('.note-table-sort')?.click()
 const shown = () =>
   [...session.view.dom.querySelectorAll('.tableWrapper > table td p')].map(cell =>
@@ -44,6 +47,16 @@ it('puts every row in its place before a key can lead to another one', () => {
   expect(shown()).toEqual(sorted)
   expect(session.view.dom.querySelector('tr:nth-child(2)')).toBe(last)
   for (const next of frames.splice(0)) next(0)
+  expect(shown()).toEqual(sorted)
+})
+
+it('moves no row later that has the caret, also in a table that stands in columns', () => {
+  session.destroy()
+  const table = `<table data-table-sort="true" data-note-filters='["9"]' data-table-filter="true">${ROWS}</table>`
+  session = open(
+    `<div class="note-layout"><div class="note-layout-row"><div class="note-layout-col">${table}</div></div></div>`,
+  )
+  sort()
   expect(shown()).toEqual(sorted)
 })
 

@@ -1,4 +1,5 @@
 import type { Fragment, Node } from 'prosemirror-model'
+import { cellAround } from 'prosemirror-tables'
 import type { EditorView, NodeView } from 'prosemirror-view'
 
 // The library's record of what it has drawn. It isn't part of its interface: the version is
@@ -46,8 +47,8 @@ function elementsOf(rows: readonly Drawn[]): HTMLElement[] {
 
 // Who sorts sees the first rows, and the caret is there.
 function isAtItsTop({ state }: EditorView, frame: HTMLElement): boolean {
-  const { $head } = state.selection
-  return ($head.depth > 1 ? $head.index(1) : 0) < 2 && frame.getBoundingClientRect().top > 0
+  const row = cellAround(state.selection.$head)?.index(-1) ?? 0
+  return row < 2 && frame.getBoundingClientRect().top > 0
 }
 
 // The browser takes longer than a frame to move a thousand rows: those below the window follow in
