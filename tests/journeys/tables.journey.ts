@@ -516,6 +516,29 @@ test('rows that a filter had hidden move nothing when they come into sight above
   }
 })
 
+test('a column is selected no slower when a filter leaves only the last of its many rows', async ({
+  app,
+}) => {
+  const { page } = app
+  const rows = Array.from({ length: 2000 }, (_, at) => `<tr><td><p>row ${at}</p></td></tr>`)
+  const head = '<tr><th><p>Name</p></th></tr>'
+  const filter = `data-table-filter="true" data-note-filters='["row 1999"]'`
+  await openList(page, `<table ${filter}>${head}${rows.join('')}</table>`)
+  const pressColumn = async () => {
+    await table(page).getByText('Name').click()
+    const start = performance.now()
+    await page.locator('.note-table-gutter--col').click()
+    await expect(table(page).locator('th')).toHaveClass(/selectedCell/)
+    return performance.now() - start
+  }
+  const filtered = await pressColumn()
+  await table(page).getByRole('button', { name: 'Фильтровать столбец' }).click()
+  await page.getByRole('button', { name: 'Сбросить' }).click()
+  await page.keyboard.press('Escape')
+  await expect(table(page).getByText('row 1', { exact: true })).toBeVisible()
+  expect(filtered).toBeLessThan(5 * (await pressColumn()))
+})
+
 // Chromium crashes there when it has left out what was pressed.
 test('a press goes where it was made, before a long page or table is drawn again', async ({
   app,
