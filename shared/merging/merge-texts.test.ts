@@ -18,6 +18,7 @@ const sortedBy = (column: string, ...rows: string[][]) =>
 // By their places before they were sorted.
 const numbered = (html: string, ...places: number[]) =>
   html.replaceAll('<tr>', () => `<tr data-row-idx="${places.shift()}">`)
+const years = Array.from({ length: 800 }, (_, at) => [`${1200 + at}`])
 const wide = (html: string) => html.replaceAll('<td>', '<td data-colwidth="300">')
 const summedBy = (sums: string[], ...rows: string[][]) => {
   const list = JSON.stringify(sums).replaceAll('"', '&quot;')
@@ -472,6 +473,13 @@ it.each([
     table(['груши'], ['вишни']),
     wide(numbered(table(['вишни'], ['груши'], ['сливы']), 2, 0, 1)),
     wide(numbered(table(['вишни'], ['груши']), 2, 0)),
+  ],
+  [
+    'a word in a long table, and its rows as they stood before they were sorted',
+    numbered(table(...years), ...years.keys()),
+    numbered(table(...years.with(99, ['1299 год'])), ...years.keys()),
+    table(...years.toReversed()),
+    table(...years.with(99, ['1299 год']).toReversed()),
   ],
   [
     'a new column, and another sum',

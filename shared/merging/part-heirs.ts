@@ -302,6 +302,9 @@ class Kinship {
     if (this.gone.length === 0 || this.come.length === 0) return
     // "хлеб" that was moved is itself, though there is a new line "купить хлеб", too.
     this.take(sameAmong(this.gone, this.come))
+    // Sorting gives all rows numbers, or takes them away, and each can come to stand anywhere.
+    if (this.gone[0]?.kind === 'tr')
+      this.take(sameAmong(this.gone, this.come, ({ content }) => content))
     const [framed, unframed] = this.findFramed()
     const isLeft = ([part, heir]: Pair) =>
       !framed.has(sayingOf(part)) && !unframed.has(sayingOf(heir)) && !isNew(heir)
@@ -374,11 +377,15 @@ class Kinship {
   }
 }
 
-function* sameAmong(old: readonly PagePart[], now: readonly PagePart[]): Iterable<Pair> {
+function* sameAmong(
+  old: readonly PagePart[],
+  now: readonly PagePart[],
+  sayingOf = ({ html }: PagePart) => html,
+): Iterable<Pair> {
   if (old.length === 0) return
-  const found = groupedBy(now, ({ html }) => html)
+  const found = groupedBy(now, sayingOf)
   for (const part of old) {
-    const same = found.get(part.html)?.shift()
+    const same = found.get(sayingOf(part))?.shift()
     if (same) yield [part, same]
   }
 }
