@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model'
-import type { EditorState } from 'prosemirror-state'
+import type { EditorState, Transaction } from 'prosemirror-state'
 import { ReplaceStep } from 'prosemirror-transform'
 import { OUTSIDE_TR, SCROLL_SUPPRESS_TR } from './transaction-metas'
 
@@ -25,10 +25,12 @@ export function replaceWithin(
   state: EditorState,
   doc: Node,
   { start, endA, endB }: ReplaceRange,
+  // Where the caret stands then: what is drawn depends on it.
+  select: (tr: Transaction) => Transaction,
 ): { state: EditorState; step: ReplaceStep } | null {
   const step = new ReplaceStep(start, endA, doc.slice(start, endB))
   const tr = state.tr.setMeta(SCROLL_SUPPRESS_TR, true).setMeta(OUTSIDE_TR, true)
-  const next = tr.maybeStep(step).failed ? null : state.apply(tr)
+  const next = tr.maybeStep(step).failed ? null : state.apply(select(tr))
   return next?.doc.eq(doc) ? { state: next, step } : null
 }
 

@@ -376,16 +376,16 @@ export class EditorSession {
     const { doc: wanted, range } = stage
     const before = view.state
     const { selection } = before
-    const replaced = range && replaceWithin(view.state, wanted, range)
-    view.updateState(replaced?.state ?? this.createState(wanted))
-    const { doc, tr } = view.state
-    // A selected block was kept with its place.
-    if (!(view.state.selection instanceof NodeSelection)) {
+    const followText = (tr: Transaction) => {
+      // A selected block was kept with its place.
+      if (tr.selection instanceof NodeSelection) return tr
       const moved = (position: number) =>
-        doc.resolve(Math.min(mapPosThroughStage(position, stage), doc.content.size))
-      tr.setSelection(selectionBetween(moved(selection.anchor), moved(selection.head)))
+        tr.doc.resolve(Math.min(mapPosThroughStage(position, stage), tr.doc.content.size))
+      return tr.setSelection(selectionBetween(moved(selection.anchor), moved(selection.head)))
     }
-    view.dispatch(tr.setMeta(SCROLL_SUPPRESS_TR, true))
+    const replaced = range && replaceWithin(view.state, wanted, range, followText)
+    view.updateState(replaced?.state ?? this.createState(wanted))
+    view.dispatch(followText(view.state.tr).setMeta(SCROLL_SUPPRESS_TR, true))
     if (!acceptedKey) return
     if (replaced) this.history.acceptedChange(replaced.step, before, acceptedKey)
     else this.history.resetFromView()

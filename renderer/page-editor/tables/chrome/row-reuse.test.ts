@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { Selection } from 'prosemirror-state'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { NOTE_BASE_FONT_PX } from '../../core/active-format'
 import { EditorSession } from '../../editor/editor-session'
@@ -57,6 +58,16 @@ it('moves no row later that has the caret, also in a table that stands in column
     `<div class="note-layout"><div class="note-layout-row"><div class="note-layout-col">${table}</div></div></div>`,
   )
   sort()
+  expect(shown()).toEqual(sorted)
+})
+
+it('moves no row later in which somebody writes while another window sorts the table', () => {
+  session.destroy()
+  session = open(`<table data-table-sort="true">${ROWS}</table><p>y</p>`)
+  const { doc, tr } = session.view.state
+  session.view.dispatch(tr.setSelection(Selection.near(doc.resolve(doc.content.size >> 2))))
+  const rows = session.getValue().match(/<tr><td.*?<\/tr>/g) ?? []
+  session.showValue(session.getValue().replace(rows.join(''), rows.toReversed().join('')))
   expect(shown()).toEqual(sorted)
 })
 
