@@ -12,6 +12,7 @@ const disk = vi.hoisted(() => ({
   path: '-',
   isHanging: false,
   slowMs: 0,
+  askedAt: 0,
   waiting: [] as { resolve(): void; reject(error: Error): void }[],
   most: 0,
   program: [] as string[],
@@ -35,6 +36,7 @@ vi.mock('node:fs/promises', async original => {
   const hanging = ([name, work]: [string, unknown]) => {
     if (typeof work !== 'function') return [name, work]
     const ask = async (...asked: unknown[]) => {
+      if (String(asked[0]).startsWith(disk.path)) disk.askedAt = performance.now()
       if (disk.isHanging && String(asked[0]).startsWith(disk.path)) {
         await new Promise<void>((resolve, reject) => {
           disk.most = Math.max(disk.most, disk.waiting.push({ resolve, reject }))
@@ -78,7 +80,8 @@ it('a server that hangs, with linked files and the synced folder, locks nobody o
   await app.invoke('sync:founder', { ...folder, cloudKey: false })
   await app.invoke('sync:run')
   expect(await statuses()).toEqual(new Set(['ok']))
-  await sleep(200)
+  // An exchange under way would wait with all that it is asking for.
+  await expect.poll(() => performance.now() - disk.askedAt).toBeGreaterThan(500)
 
   disk.isHanging = true
   const OneDriveConsumer = join(disk.path, 'cloud')

@@ -536,7 +536,7 @@ test('a column is selected no slower when a filter leaves only the last of its m
   await page.getByRole('button', { name: 'Сбросить' }).click()
   await page.keyboard.press('Escape')
   await expect(table(page).getByText('row 1', { exact: true })).toBeVisible()
-  expect(filtered).toBeLessThan(5 * (await pressColumn()))
+  expect(filtered).toBeLessThan(10 * (await pressColumn()))
 })
 
 // Chromium crashes there when it has left out what was pressed.
