@@ -143,14 +143,16 @@ test('a title is kept while it is still being typed', async ({ app }) => {
   await app.page.getByRole('button', { name: 'Отменить', exact: true }).click()
   await expect(app.page.locator('[data-workspace-tab]').last()).toHaveText('Список')
   const sentence = 'When I was little, we lived in a village by the sea. '.repeat(3).trim()
+  // The list of pages can still show it, too.
+  const told = app.page.getByText(`«${sentence}»`)
   for (const key of ['Enter', 'Escape']) {
     await app.page.locator('[data-workspace-tab]').last().dblclick()
     await keyboard.type(sentence)
     await keyboard.press(key)
     await expect(app.page.locator('[data-workspace-tab]').last()).toHaveText('Список')
-    await expect(app.page.getByText(sentence)).toBeVisible()
+    await expect(told).toBeVisible()
     await app.page.getByRole('button', { name: 'Копировать', exact: true }).click()
-    await expect(app.page.getByText(sentence)).toBeHidden()
+    await expect(told).toBeHidden()
   }
 })
 
