@@ -380,12 +380,12 @@ class Kinship {
 function* sameAmong(
   old: readonly PagePart[],
   now: readonly PagePart[],
-  sayingOf = ({ html }: PagePart) => html,
+  keyOf = ({ html }: PagePart) => html,
 ): Iterable<Pair> {
   if (old.length === 0) return
-  const found = groupedBy(now, sayingOf)
+  const found = groupedBy(now, keyOf)
   for (const part of old) {
-    const same = found.get(sayingOf(part))?.shift()
+    const same = found.get(keyOf(part))?.shift()
     if (same) yield [part, same]
   }
 }

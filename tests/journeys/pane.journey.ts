@@ -153,6 +153,7 @@ test('a title is kept while it is still being typed', async ({ app }) => {
     await expect(told).toBeVisible()
     await app.page.getByRole('button', { name: 'Копировать', exact: true }).click()
     await expect(told).toBeHidden()
+    await expect(app.page.getByText(sentence)).toBeHidden()
   }
 })
 

@@ -479,6 +479,7 @@ test('rows of several lines keep their places in a long table, whatever was seen
     await table(page).getByRole('button', { name: 'Сортировать столбец' }).dispatchEvent('click')
     await expect(table(page).locator('td').first()).toContainText(`${first}a text`)
     await expect(table(page).locator('td').last()).toContainText(`${399 - first}a text`)
+    await expect(table(page).locator('td')).toHaveCount(HUNDREDS.length)
     expect(await height()).toBe(whole)
     expect(await top()).toBeGreaterThan(0)
   }

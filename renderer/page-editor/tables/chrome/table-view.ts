@@ -51,9 +51,7 @@ export class ZelkoraTableView extends TableView {
   override ignoreMutation(record: ViewMutationRecord): boolean {
     if (record.type === 'selection') return false
     if (!this.contentDOM.contains(record.target)) return true
-    return (
-      record.target === this.contentDOM && (record.type === 'attributes' || isMoveOfRows(record))
-    )
+    return record.target === this.contentDOM && isMoveOfRows(record)
   }
 
   destroy(): void {
