@@ -540,6 +540,22 @@ test('a column is selected no slower when a filter leaves only the last of its m
   expect(filtered).toBeLessThan(10 * (await pressColumn()))
 })
 
+test('the menu of a file lies over the next rows of a long table, and over the next lines of a long page', async ({
+  app,
+}) => {
+  const { page } = app
+  const chip = '<div class="note-file-chip" data-file-id="x" data-filename="a.txt"></div>'
+  const lines = HUNDREDS.map(at => `<p>${at}</p>${at === 5 ? chip : ''}`)
+  const rows = lines.map(cell => `<tr><td>${cell}</td></tr>`)
+  await openList(page, `<table>${rows.join('')}</table>${lines.join('')}`)
+  const chips = page.locator('.note-file-chip')
+  for (const left of [1, 0]) {
+    await chips.first().getByRole('button', { name: '⋯' }).click()
+    await page.getByRole('menuitem', { name: 'Убрать из текста' }).click()
+    await expect(chips).toHaveCount(left)
+  }
+})
+
 // Chromium crashes there when it has left out what was pressed.
 test('a press goes where it was made, before a long page or table is drawn again', async ({
   app,
