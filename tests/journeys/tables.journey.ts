@@ -540,6 +540,23 @@ test('a column is selected no slower when a filter leaves only the last of its m
   expect(filtered).toBeLessThan(10 * (await pressColumn()))
 })
 
+test('an amount that is wider than the last column of a long table is not cut off', async ({
+  app,
+}) => {
+  const { page } = app
+  const rows = HUNDREDS.map(() => '<tr><td data-colwidth="50"><p>1234567.89</p></td></tr>')
+  await openList(page, `<table data-note-formats='["number"]'>${rows.join('')}</table>`)
+  await expect(table(page)).toHaveAttribute('data-drawn')
+  const isWhole = await table(page)
+    .locator('td')
+    .nth(5)
+    .evaluate(cell => {
+      const { right, top } = cell.getBoundingClientRect()
+      return cell.contains(document.elementFromPoint(right + 20, top + 15))
+    })
+  expect(isWhole).toBe(true)
+})
+
 test('the menu of a file lies over the next rows of a long table, and over the next lines of a long page', async ({
   app,
 }) => {
