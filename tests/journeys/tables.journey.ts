@@ -436,6 +436,11 @@ test('a first column that stays is drawn as before, also in a long table that wa
 const HUNDREDS = Array.from({ length: 400 }, (_, at) => at)
 
 async function openList(page: Page, body: string): Promise<void> {
+  await openTable(page, body)
+  await expect(table(page)).toHaveAttribute('data-long')
+}
+
+async function openTable(page: Page, body: string): Promise<void> {
   await leaveWelcome(page)
   await page.evaluate(async body => {
     const [project] = await window.api.invoke('projects:list')
@@ -445,7 +450,7 @@ async function openList(page: Page, body: string): Promise<void> {
   await page.keyboard.press('Control+KeyK')
   await page.keyboard.type('Список')
   await page.getByRole('option', { name: 'Список' }).click()
-  await expect(table(page)).toHaveAttribute('data-long')
+  await expect(table(page)).toBeVisible()
 }
 
 test('rows of several lines keep their places in a long table, whatever was seen of it', async ({
@@ -517,6 +522,21 @@ test('rows that a filter had hidden move nothing when they come into sight above
   }
 })
 
+async function timesSlowerFiltered(page: Page, select: () => Promise<void>): Promise<number> {
+  const timed = async () => {
+    await table(page).getByText('Name').click()
+    const start = performance.now()
+    await select()
+    return performance.now() - start
+  }
+  const filtered = await timed()
+  await table(page).getByRole('button', { name: 'Фильтровать столбец' }).first().click()
+  await page.getByRole('button', { name: 'Сбросить' }).click()
+  await page.keyboard.press('Escape')
+  await expect(table(page).getByText('row 1', { exact: true })).toBeVisible()
+  return filtered / (await timed())
+}
+
 test('a column is selected no slower when a filter leaves only the last of its many rows', async ({
   app,
 }) => {
@@ -526,18 +546,29 @@ test('a column is selected no slower when a filter leaves only the last of its m
   const filter = `data-table-filter="true" data-note-filters='["row 1999"]'`
   await openList(page, `<table ${filter}>${head}${rows.join('')}</table>`)
   const pressColumn = async () => {
-    await table(page).getByText('Name').click()
-    const start = performance.now()
     await page.locator('.note-table-gutter--col').click()
     await expect(table(page).locator('th')).toHaveClass(/selectedCell/)
-    return performance.now() - start
   }
-  const filtered = await pressColumn()
-  await table(page).getByRole('button', { name: 'Фильтровать столбец' }).click()
-  await page.getByRole('button', { name: 'Сбросить' }).click()
-  await page.keyboard.press('Escape')
-  await expect(table(page).getByText('row 1', { exact: true })).toBeVisible()
-  expect(filtered).toBeLessThan(10 * (await pressColumn()))
+  expect(await timesSlowerFiltered(page, pressColumn)).toBeLessThan(10)
+})
+
+test('cells below a merged header are selected no slower when a filter leaves only the last rows', async ({
+  app,
+}) => {
+  const { page } = app
+  const row = (at: number) => `<tr><td><p>row ${at}</p></td><td><p>cell ${at}</p></td></tr>`
+  const rows = Array.from({ length: 2000 }, (_, at) => row(at))
+  const head = '<tr><th colspan="2"><p>Name</p></th></tr>'
+  const filter = `data-table-filter="true" data-note-filters='["row 199"]'`
+  await openTable(page, `<table ${filter}>${head}${rows.join('')}</table>`)
+  const dragOverCells = async () => {
+    await table(page).getByText('row 1992').hover()
+    await page.mouse.down()
+    for (const at of [1991, 1990]) await table(page).getByText(`row ${at}`).hover()
+    await page.mouse.up()
+    await expect(table(page).locator('.selectedCell')).toHaveCount(3)
+  }
+  expect(await timesSlowerFiltered(page, dragOverCells)).toBeLessThan(10)
 })
 
 test('an amount that is wider than the last column of a long table is not cut off', async ({
