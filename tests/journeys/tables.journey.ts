@@ -612,14 +612,23 @@ test('a press goes where it was made, before a long page or table is drawn again
   const lines = (text: string) => HUNDREDS.map(at => `<p>${at === 30 ? text : at}</p>`)
   const rows = lines('a row').map(cell => `<tr><td>${cell}</td></tr>`)
   await openList(page, `<table>${rows.join('')}</table>${lines('a line').join('')}`)
-  for (const text of ['a row', 'a line']) {
+  const screen = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchEnd', touchPoints: { x: number; y: number }[]) =>
+    screen.send('Input.dispatchTouchEvent', { type, touchPoints })
+  for (const [text, hand] of [
+    ['a row', 'mouse'],
+    ['a line', 'mouse'],
+    ['a row!', 'finger'],
+    ['a line!', 'finger'],
+  ] as const) {
     const words = page.locator('.ProseMirror').getByText(text, { exact: true })
     await words.evaluate(line => line.scrollIntoView({ block: 'center' }))
     const { x, y } = (await words.boundingBox()) ?? { x: 0, y: 0 }
     await table(page).locator('td').first().click()
     await page.keyboard.press('Control+Shift+End')
     await expect(page.locator('.ProseMirror > :last-child')).toBeInViewport()
-    await page.mouse.move(x + 8, y + 8)
+    if (hand === 'mouse') await page.mouse.move(x + 8, y + 8)
+    else await touch('touchStart', [{ x: x + 8, y: y + 8 }])
     const isBack = page.waitForEvent('console')
     const isBusy = words.evaluate(line => {
       line.scrollIntoView({ block: 'center' })
@@ -627,9 +636,9 @@ test('a press goes where it was made, before a long page or table is drawn again
       for (const start = performance.now(); performance.now() - start < 300; );
     })
     await isBack
-    await page.mouse.down()
+    await (hand === 'mouse' ? page.mouse.down() : touch('touchEnd', []))
     await isBusy
-    await page.mouse.up()
+    if (hand === 'mouse') await page.mouse.up()
     await page.keyboard.press('End')
     await page.keyboard.type('!')
     await expect(page.getByText(`${text}!`, { exact: true })).toBeVisible()

@@ -88,7 +88,9 @@ export function giveToWhatWasSeen(): void {
   if (!seen[0]?.isConnected) return
   for (const element of document.elementsFromPoint(event.clientX, event.clientY)) {
     if (!(element instanceof HTMLElement || element instanceof SVGElement)) continue
-    if (seen.includes(element)) continue
+    // An editor draws its text anew when this changes there, and what is pressed would be gone.
+    const isText = element instanceof HTMLElement && element.isContentEditable
+    if (isText || seen.includes(element)) continue
     const { style } = element
     const own = style.pointerEvents
     style.pointerEvents = 'none'
