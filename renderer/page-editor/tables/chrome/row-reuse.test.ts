@@ -51,19 +51,21 @@ it('puts every row in its place before a key can lead to another one', () => {
   expect(shown()).toEqual(sorted)
 })
 
-it('moves no row later that has the caret, also in a table that stands in columns', () => {
+it('leaves no row for later where a filter hides those between the first ones', () => {
   session.destroy()
-  const table = `<table data-table-sort="true" data-note-filters='["9"]' data-table-filter="true">${ROWS}</table>`
   session = open(
-    `<div class="note-layout"><div class="note-layout-row"><div class="note-layout-col">${table}</div></div></div>`,
+    `<table data-table-sort="true" data-note-filters='["1"]' data-table-filter="true">${ROWS}</table>`,
   )
   sort()
   expect(shown()).toEqual(sorted)
 })
 
-it('moves no row later in which somebody writes while another window sorts the table', () => {
+it('moves no row later in which somebody writes while another window sorts the table, also in columns', () => {
   session.destroy()
-  session = open(`<table data-table-sort="true">${ROWS}</table><p>y</p>`)
+  const table = `<table data-table-sort="true">${ROWS}</table><p>y</p>`
+  session = open(
+    `<div class="note-layout"><div class="note-layout-row"><div class="note-layout-col">${table}</div></div></div>`,
+  )
   const { doc, tr } = session.view.state
   session.view.dispatch(tr.setSelection(Selection.near(doc.resolve(doc.content.size >> 2))))
   const rows = session.getValue().match(/<tr><td.*?<\/tr>/g) ?? []

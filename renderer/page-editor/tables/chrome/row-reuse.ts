@@ -1,6 +1,7 @@
 import type { Fragment, Node } from 'prosemirror-model'
 import { cellAround } from 'prosemirror-tables'
 import type { EditorView, NodeView } from 'prosemirror-view'
+import { activeFilters } from '../contents/filters'
 
 // The library's record of what it has drawn. It isn't part of its interface: the version is
 // pinned, and where the record looks different nothing is done.
@@ -32,8 +33,9 @@ export function reuseMovedRows(
   const rows = elementsOf(ordered)
   if (new Set(rows).size !== children.length) return
   children.splice(0, children.length, ...ordered)
-  const isLong = body.closest('[data-long]') !== null
-  if (isLong && isAtItsTop(view, frame)) orderByAndBy(view, frame, body)
+  // With a filter any row can be one of the first that are shown.
+  const canWait = body.closest('[data-long]') !== null && !activeFilters(next)
+  if (canWait && isAtItsTop(view, frame)) orderByAndBy(view, frame, body)
   else order(body, rows)
 }
 

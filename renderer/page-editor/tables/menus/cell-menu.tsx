@@ -7,8 +7,8 @@ import {
   TableCellsMerge,
   TableCellsSplit,
 } from 'lucide-react'
-import { CellSelection } from 'prosemirror-tables'
-import { useState } from 'react'
+import { CellSelection, cellAround } from 'prosemirror-tables'
+import { useState, useSyncExternalStore } from 'react'
 import type { MessageKey } from '../../../../shared/messages'
 import { MenuSeparator, Tip, useT } from '../../../ui'
 import { SCROLL_SUPPRESS_TR } from '../../core/transaction-metas'
@@ -31,7 +31,7 @@ import {
   selectInsideCell,
 } from '../commands/structure-commands'
 import { copyTableAs, exportTableXlsx } from '../commands/table-actions'
-import type { TableEditor } from '../contents/table-place'
+import { type TableEditor, tableAround } from '../contents/table-place'
 import { COLUMN_ACTIONS, type LineAction, rowActions, TABLE_FORMATS } from './common-actions'
 import { MenuCheck, TableMenuItem } from './menu-parts'
 
@@ -56,8 +56,9 @@ interface CellMenuProps {
 
 // In the context menu of a cell.
 export function NoteTableMenuItems(props: CellMenuProps) {
-  const { session, tablePos, cellPos, canMerge, canSplit, sortActive, onClose } = props
+  const { session, canMerge, canSplit, sortActive, onClose } = props
   const { view } = session
+  const { tablePos, cellPos } = usePressedCell(props)
   const t = useT()
   // What is done is done to the cell that was pressed, wherever the caret is.
   const run = (command: (editor: TableEditor, tablePos: number) => boolean) => () => {
@@ -155,6 +156,16 @@ export function NoteTableMenuItems(props: CellMenuProps) {
       <TableMenuItem danger label={t('tableMenu.deleteTable')} onClick={run(execDeleteTable)} />
     </>
   )
+}
+
+// Another window can change the page while the menu is open: the caret went along with the cell.
+function usePressedCell(pressed: CellMenuProps): Pick<CellMenuProps, 'tablePos' | 'cellPos'> {
+  const { subscribe, view } = pressed.session
+  const doc = useSyncExternalStore(subscribe, () => view.state.doc)
+  const [opened] = useState(doc)
+  const $cell = doc === opened ? null : cellAround(view.state.selection.$head)
+  const table = $cell && tableAround($cell)
+  return table ? { tablePos: table.tablePos, cellPos: $cell.pos } : pressed
 }
 
 interface CellBackgroundProps {
