@@ -51,13 +51,18 @@ it('puts every row in its place before a key can lead to another one', () => {
   expect(shown()).toEqual(sorted)
 })
 
-it('leaves no row for later where a filter hides those between the first ones', () => {
+it('leaves no row for later that is in sight, since a filter hides those between', () => {
   session.destroy()
   session = open(
     `<table data-table-sort="true" data-note-filters='["1"]' data-table-filter="true">${ROWS}</table>`,
   )
+  const fitting = () =>
+    [...session.view.dom.querySelectorAll('tr:not(.note-table-row-hidden) > td p')]
+      .slice(0, 20)
+      .map(cell => Number(cell.textContent))
   sort()
-  expect(shown()).toEqual(sorted)
+  expect(shown()).not.toEqual(sorted)
+  expect(fitting()).toEqual(sorted.filter(number => `${number}`.includes('1')).slice(0, 20))
 })
 
 it('moves no row later in which somebody writes while another window sorts the table, also in columns', () => {

@@ -1,7 +1,6 @@
 import type { Fragment, Node } from 'prosemirror-model'
 import { cellAround } from 'prosemirror-tables'
 import type { EditorView, NodeView } from 'prosemirror-view'
-import { activeFilters } from '../contents/filters'
 
 // The library's record of what it has drawn. It isn't part of its interface: the version is
 // pinned, and where the record looks different nothing is done.
@@ -33,9 +32,8 @@ export function reuseMovedRows(
   const rows = elementsOf(ordered)
   if (new Set(rows).size !== children.length) return
   children.splice(0, children.length, ...ordered)
-  // With a filter any row can be one of the first that are shown.
-  const canWait = body.closest('[data-long]') !== null && !activeFilters(next)
-  if (canWait && isAtItsTop(view, frame)) orderByAndBy(view, frame, body)
+  const isLong = body.closest('[data-long]') !== null
+  if (isLong && isAtItsTop(view, frame)) orderByAndBy(view, frame, body, countInSight(rows))
   else order(body, rows)
 }
 
@@ -53,9 +51,21 @@ function isAtItsTop({ state }: EditorView, frame: HTMLElement): boolean {
   return row < 2 && frame.getBoundingClientRect().top > 0
 }
 
+// Those that a filter hides take no room.
+function countInSight(rows: readonly HTMLElement[]): number {
+  const shown = rows.filter(row => !row.classList.contains('note-table-row-hidden'))
+  const next = shown[Math.ceil(innerHeight / ROW_HEIGHT)]
+  return next ? rows.indexOf(next) : rows.length
+}
+
 // The browser takes longer than a frame to move a thousand rows: those below the window follow in
 // the next ones. If the library draws the table before, it puts all in order.
-function orderByAndBy(view: EditorView, frame: HTMLElement, body: HTMLElement): void {
+function orderByAndBy(
+  view: EditorView,
+  frame: HTMLElement,
+  body: HTMLElement,
+  inSight: number,
+): void {
   const done = new AbortController()
   const go = (count: number, next = ROWS_NEAR) => {
     if (order(body, elementsOf(drawnRows(frame) ?? []), count)) done.abort()
@@ -70,7 +80,7 @@ function orderByAndBy(view: EditorView, frame: HTMLElement, body: HTMLElement): 
   }
   view.dom.addEventListener('keydown', onKey, options)
   view.dom.addEventListener('pointerdown', orderAll, options)
-  go(Math.ceil(innerHeight / ROW_HEIGHT))
+  go(inSight)
 }
 
 // Puts so many rows in their places. True: all are there.
