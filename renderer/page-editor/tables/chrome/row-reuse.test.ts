@@ -33,8 +33,8 @@ function open(value: string) {
   })
 }
 const sort = () => session.view.dom.querySelector<HTMLElement>('.note-table-sort')?.click()
-const shown = () =>
-  [...session.view.dom.querySelectorAll('.tableWrapper > table td p')].map(cell =>
+const shown = (row = 'tr') =>
+  [...session.view.dom.querySelectorAll(`.tableWrapper > table ${row} > td p`)].map(cell =>
     Number(cell.textContent),
   )
 const sorted = Array.from({ length: COUNT }, (_, at) => at + 1)
@@ -56,13 +56,20 @@ it('leaves no row for later that is in sight, since a filter hides those between
   session = open(
     `<table data-table-sort="true" data-note-filters='["1"]' data-table-filter="true">${ROWS}</table>`,
   )
-  const fitting = () =>
-    [...session.view.dom.querySelectorAll('tr:not(.note-table-row-hidden) > td p')]
-      .slice(0, 20)
-      .map(cell => Number(cell.textContent))
   sort()
   expect(shown()).not.toEqual(sorted)
-  expect(fitting()).toEqual(sorted.filter(number => `${number}`.includes('1')).slice(0, 20))
+  const fitting = sorted.filter(number => `${number}`.includes('1'))
+  expect(shown('tr:not(.note-table-row-hidden)').slice(0, 20)).toEqual(fitting.slice(0, 20))
+})
+
+it('moves no row later that has the caret, also in a table that stands in columns', () => {
+  session.destroy()
+  const table = `<table data-table-sort="true" data-note-filters='["9"]' data-table-filter="true">${ROWS}</table>`
+  session = open(
+    `<div class="note-layout"><div class="note-layout-row"><div class="note-layout-col">${table}</div></div></div>`,
+  )
+  sort()
+  expect(shown()).toEqual(sorted)
 })
 
 it('moves no row later in which somebody writes while another window sorts the table, also in columns', () => {
