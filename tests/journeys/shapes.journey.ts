@@ -64,6 +64,8 @@ test('ready-made shapes are found, placed, named and rounded', async ({ app: { p
 
   // Where there is no room beside the drawing, the palette lies over it.
   await page.setViewportSize({ width: 800, height: 700 })
+  // The whiteboard learns that with its next frame, and until then Escape leaves the palette open.
+  await expect(page.locator('.layer-ui__wrapper')).not.toHaveAttribute('style', /sidebar-width/)
   await search.press('Escape')
   await expect(search).toBeHidden()
   await page.keyboard.press('Control+Shift+KeyK')
