@@ -8,17 +8,21 @@ import { indexedText } from '../texts/body-text'
 // made of what these say. Pauses after each text.
 export function* bringWords(copy: Store, changed: readonly ChangedRow[]): Generator<void> {
   const keysOf = (name: string) => changed.flatMap(({ key, table }) => (table === name ? key : []))
-  const items = copy.all<{ row: number }>(
-    'SELECT row FROM items WHERE id IN (SELECT value FROM json_each(?))',
-    JSON.stringify(keysOf('item_bodies')),
-  )
-  for (const row of new Set([...keysOf('items'), ...items.map(item => item.row)])) {
+  // Words come from two tables each, and one of them may come into the copy before the other.
+  const rowsOf = (table: string, sql: string, other: string) => {
+    const rows = copy.all<{ row: number }>(sql, JSON.stringify(keysOf(other)))
+    return new Set([...keysOf(table), ...rows.map(({ row }) => row)])
+  }
+  const ofBodies = 'SELECT row FROM items WHERE id IN (SELECT value FROM json_each(?))'
+  for (const row of rowsOf('items', ofBodies, 'item_bodies')) {
     const item = copy.get<ItemRow>('SELECT * FROM items WHERE row = ?', row)
     if (item) enterWords(copy, item)
     else copy.run('DELETE FROM search_index WHERE rowid = ?', row)
     yield
   }
-  for (const row of keysOf('file_texts')) {
+  const ofFiles = `SELECT row FROM file_texts WHERE file_id IN (
+    SELECT id FROM files WHERE row IN (SELECT value FROM json_each(?)))`
+  for (const row of rowsOf('file_texts', ofFiles, 'files')) {
     copy.run('DELETE FROM file_index WHERE rowid = ?', row)
     const part = copy.get<{ row: number; name: string; text: string }>(
       `SELECT file_texts.row, name, text FROM file_texts JOIN files ON files.id = file_id

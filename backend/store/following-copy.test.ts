@@ -1,5 +1,6 @@
 import { join } from 'node:path'
-import { afterEach, expect, it } from 'vitest'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { afterEach, expect, it, vi } from 'vitest'
 import { bringWords, enterFileWords } from '../search/bring-words'
 import { startTestBackend } from '../testing'
 import { FollowingCopy } from './following-copy'
@@ -36,6 +37,18 @@ it('holds what the store holds, whatever was written since it was begun', async 
     return invoke('items:create', { type: 'note', title, project_id, body }).id
   }
   const pages = Array.from({ length: 60 }, (_, number) => write(`Страница ${number}`))
+  const attach = (row: number, itemId: string) => {
+    const text = `${row} `.repeat(9)
+    store.run(
+      `INSERT INTO files (id, item_id, kind, name, mime, size) VALUES (?, ?, 'copy', 'смета', '', 1)`,
+      ...[`file ${row}`, itemId],
+    )
+    store.run(
+      'INSERT INTO file_texts (row, file_id, part, text) VALUES (?, ?, 0, ?)',
+      ...[row, `file ${row}`, text],
+    )
+    enterFileWords(store, row, 'смета', text)
+  }
   const work = (round: number) => {
     const [gone = '', first = '', second = ''] = pages.splice(0, 3)
     pages.push(write(`Новая ${round}`))
@@ -48,16 +61,7 @@ it('holds what the store holds, whatever was written since it was begun', async 
     move.run('nobody', first)
     move.run(first, second)
     move.run(second, 'nobody')
-    const text = `${round} `.repeat(9)
-    store.run(
-      `INSERT INTO files (id, item_id, kind, name, mime, size) VALUES (?, ?, 'copy', 'смета', '', 1)`,
-      ...[`file ${round}`, first],
-    )
-    store.run(
-      'INSERT INTO file_texts (row, file_id, part, text) VALUES (?, ?, 0, ?)',
-      ...[round, `file ${round}`, text],
-    )
-    enterFileWords(store, round, 'смета', text)
+    attach(round, first)
     store.run('DELETE FROM file_texts WHERE row = ?', round - 3)
     // Of equal rows without a key one goes.
     const refer = store.sql("INSERT INTO blob_refs (hash, item_id) VALUES ('same', ?)")
@@ -72,9 +76,20 @@ it('holds what the store holds, whatever was written since it was begun', async 
   store.copyTo(path)
   for (let round = 1; round <= 5; round++) work(round)
   const copy = new FollowingCopy({ path, key: null }, notes, bringWords)
-  const following = copy.follow()
+  // With every step others have their turn.
+  let time = 0
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (time += 1000))
+  let isFollowing = true
+  const following = copy.follow().finally(() => {
+    isFollowing = false
+  })
   work(6)
+  for (let row = 1000; isFollowing; row++) {
+    attach(row, pages[0] ?? '')
+    await nextTurn()
+  }
   await following
+  clock.mockRestore()
   work(7)
   copy.finish()
   notes.end()
