@@ -94,7 +94,7 @@ function changedBeside(old: Parts, one: Parts, other: Parts): string[] {
   const changes = [changesIn(old, one), changesIn(old, other)] as const
   const parts = mergeSequences(old, changes, {
     isEnough: () => true,
-    canPart: true,
+    canPart: () => true,
     different: (gone, mine, theirs) => {
       // One has moved the line that the other wrote in.
       const [mover, writer] = [mine, theirs].map(lines => lines.every(isBlank))

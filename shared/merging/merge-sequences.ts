@@ -19,8 +19,8 @@ type Changes = readonly [readonly Change[], readonly Change[]]
 interface Rules {
   // What both wrote alike stands there once if it is as much as that.
   isEnough: (alike: Parts) => boolean
-  // What both began alike can go on differently.
-  canPart: boolean
+  // Whether what both began alike can go on like this.
+  canPart: (one: Parts, other: Parts) => boolean
   // Asked where both changed something.
   different: (old: Parts, one: Parts, other: Parts) => Parts
 }
@@ -100,7 +100,7 @@ function onceAlike(old: Parts, one: Parts, other: Parts, rules: Rules): Parts {
     string[],
   ]
   const isParted = start + end > 0 && left.every(parts => parts.length > 0)
-  if (isParted && !canPart && old.length === 0) throw new Unmergeable()
+  if (isParted && old.length === 0 && !canPart(...left)) throw new Unmergeable()
   return [...one.slice(0, start), ...different(old, ...left), ...mine.slice(mine.length - end)]
 }
 

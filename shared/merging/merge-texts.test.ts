@@ -398,6 +398,13 @@ it.each([
     p('Борис Вера Анна'),
   ],
   [
+    'a half typed word behind others that both have, which one has written on',
+    p('Анна'),
+    p('Анна Борис Вера Гле'),
+    p('Анна Борис Вера Глеб Дина Егор'),
+    p('Анна Борис Вера Глеб Дина Егор'),
+  ],
+  [
     'two half typed names, of which each writes one on, and begins the same one below',
     p('Бори Анн', ''),
     p('Борис Анн', ''),

@@ -13,7 +13,8 @@ export function mergeWords(old: Parts, one: Parts, other: Parts): string[] {
   if (isOneSaying(old, mine.changes, theirs.changes)) throw new Unmergeable()
   const words = mergeSequences(old, [marked(old, mine, theirs), marked(old, theirs, mine)], {
     isEnough: isPhrase,
-    canPart: false,
+    // Half typed on one side.
+    canPart: (one, other) => longerOf(one, other) !== null,
     different,
   })
   const known = new Set([old, one, other].flatMap(text => text.map((_, at) => besideIn(text, at))))
