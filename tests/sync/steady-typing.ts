@@ -27,7 +27,8 @@ export async function typeSteadily(seed: number): Promise<string[]> {
   const settle = async () => {
     for (let round = 0; round < 30; round++) {
       const { writes } = shared
-      world.time += longestMs
+      // What others are about to put together is waited for.
+      world.time += longestMs + 2 * MINUTE_MS
       for (const device of devices) await device.cycle()
       if (shared.writes === writes) return true
     }
