@@ -330,9 +330,11 @@ export function pastePlugin(): Plugin {
         areAbove = isBeside && areLinesAbove($place, placed)
         const isAbove = isBeside ? areAbove : endsAtNextLine(selection)
         const isEntry = $place.parent.type.name === 'checklist_item' && !isDropped
-        const lines = isEntry || (areAbove && !frame) ? withOpenLines(placed) : placed
-        // In a checklist the end of the last line would tear the list in two.
-        const slice = isAbove || isEntry ? withoutLineEnd(lines) : lines
+        // In a checklist the end of a single line would tear the list in two.
+        const isLine =
+          isEntry && asFrameLines(withoutLineEnd(withOpenLines(placed)))?.content.childCount === 1
+        const lines = isLine || (areAbove && !frame) ? withOpenLines(placed) : placed
+        const slice = isAbove || isLine ? withoutLineEnd(lines) : lines
         goesOnBelow = isAbove && slice !== lines
         if (!isAbove && comesAsWords($place, isDropped ? $place : selection.$to, slice)) {
           const words = asFrameLines(withOpenLines(slice))

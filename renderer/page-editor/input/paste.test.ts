@@ -562,6 +562,7 @@ describe('a picture', () => {
 const heading = '<h2>[б]</h2>'
 const part = '<h2>а [<em>б</em>]</h2>'
 const ticked = tasks('x [б]', 'в')
+const chapter = '<h2>б</h2><p>г</p>'
 it.each([
   ['a word of a heading into an empty line', part, '<p>[]</p>', '<p><em>б</em></p>'],
   ['a word of a heading into an empty one', part, '<h1>[]</h1>', '<h1><em>б</em></h1>'],
@@ -573,6 +574,7 @@ it.each([
   ['a task over the words of another one', ticked, tasks('а', '[в]'), tasks('а', 'б')],
   ['a text with its end among tasks', '<p>[б</p><p>]</p>', tasks('а[]', 'в'), tasks('аб', 'в')],
   ['a page of one line among words', '<p>б</p>', '<p>а[]в</p>', '<p>абв</p>'],
+  ['a page of several in a task', chapter, tasks('а[]в'), tasks('а') + chapter + tasks('в')],
 ])('words take on the form of their new place, and a line keeps its own: %s', (...all) => {
   const [, copied, place, after] = all
   const { view } = openAt(copied)
