@@ -563,11 +563,13 @@ const heading = '<h2>[б]</h2>'
 const part = '<h2>а [<em>б</em>]</h2>'
 const ticked = tasks('x [б]', 'в')
 const chapter = '<h2>б</h2><p>г</p>'
+const link = '<a href="zelkora://p_1/note/plan" class="zelkora-item-link">б</a>'
 it.each([
   ['a word of a heading into an empty line', part, '<p>[]</p>', '<p><em>б</em></p>'],
   ['a word of a heading into an empty one', part, '<h1>[]</h1>', '<h1><em>б</em></h1>'],
   ['a word of a point into an empty line', `<ul>${li('а [б]')}</ul>`, '<p>[]</p>', '<p>б</p>'],
   ['a word of a ticked task into an empty one', tasks('x а [б]'), tasks('[]'), tasks('б')],
+  ['words that lead to a page', tasks(`а [${link}]`), '<p>[]в</p>', `<p>${link}в</p>`],
   ['a heading into an empty line', heading, '<p>[]</p>', '<h2>б</h2>'],
   ['a heading in front of words', heading, '<p>[]в</p>', '<p>бв</p>'],
   ['a task into an empty one', ticked, tasks('а', '[]'), tasks('а', 'x б')],
