@@ -1,6 +1,7 @@
 import { SaxesParser } from 'saxes'
 import type { ContentSink, ContentStore, StoredContent } from '../store-content'
 import { ContentTooLarge } from '../store-content'
+import { escapeLoose } from './enml'
 
 // Takes an Evernote export apart as it comes in, note by note. Files can be larger than a text
 // can be: their contents, and the texts of the notes, go around the parser of XML. It knows no
@@ -81,13 +82,9 @@ export class EnexParser {
     parser.on('opentag', ({ isSelfClosing, name }) => {
       this.text = ''
       this.open.push(name)
-      if (this.open.length === 1) {
+      if (!this.hasBegun) {
         this.hasBegun = true
         this.isExport = name === 'en-export'
-      }
-      if (name === 'note') {
-        this.note = emptyNote()
-        this.isNamed = false
       }
       if (name === 'resource') this.file = emptyFile()
       if (name === 'task') this.task = emptyTask()
@@ -109,7 +106,7 @@ export class EnexParser {
 
   // Whether the export ends where it should.
   end(): boolean {
-    this.parser.write(this.rest)
+    this.parser.write(escapeLoose(this.rest))
     return this.open.length === 0 && this.raw === null
   }
 
@@ -126,11 +123,32 @@ export class EnexParser {
       this.raw = null
       return true
     }
-    const found = /<(?:data|content)(?:\s[^>]*)?>/.exec(rest)
-    const end = found ? found.index + found[0].length : openTagAtEnd(rest)
-    this.parser.write(rest.slice(0, end))
+    const found = /<(?:data|content)(?:\s[^>]*)?>|<\/note\s*>/.exec(rest)
+    const end = found ? found.index + found[0].length : rest.search(CUT_AT_END)
+    this.parser.write(escapeLoose(rest.slice(0, end)))
     this.rest = rest.slice(end)
-    return found !== null
+    if (!found) return false
+    const [tag] = found
+    if (tag.startsWith('</')) this.endNote()
+    else if (/^<content.*(?<!\/)>$/s.test(tag) && !this.raw) {
+      this.beginAgain('<en-export><note><content>')
+    }
+    return true
+  }
+
+  private endNote(): void {
+    if (!this.isNamed) this.name('')
+    this.notes.push(this.note)
+    this.note = emptyNote()
+    this.isNamed = false
+    if (this.open.length !== 1) this.beginAgain('<en-export>')
+  }
+
+  // A title that is no XML, with half a tag in it, hides neither its note's text nor the next notes.
+  private beginAgain(tags: string): void {
+    this.parser.close()
+    this.open.length = 0
+    this.parser.write(tags)
   }
 
   private rawOf(path: string, name: string): Raw | null {
@@ -190,10 +208,6 @@ export class EnexParser {
     const { file, note, task } = this
     const text = this.text.trim()
     switch (path) {
-      case 'note':
-        if (!this.isNamed) this.name('')
-        this.notes.push(note)
-        break
       case 'note/title':
         if (!this.isNamed) this.name(text)
         break
@@ -249,12 +263,8 @@ export class EnexParser {
   }
 }
 
-// A tag that goes on in the next piece waits for it.
-function openTagAtEnd(text: string): number {
-  const start = text.lastIndexOf('<')
-  const isCut = start >= 0 && text.length - start < 1000 && !text.includes('>', start)
-  return isCut ? start : text.length
-}
+// A tag or an entity that goes on in the next piece waits for it.
+const CUT_AT_END = /(?:<[^>]{0,999}|&[#\w]{0,9})?$/
 
 // What ends the section inside of it is written in two, or forgotten to be: the last end counts.
 function unwrapped(text: string): string {
