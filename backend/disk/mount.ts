@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs'
+import { readFileSync, statSync } from 'node:fs'
 import { dirname } from 'node:path'
 
 // The folder in which the disk appears that holds the given one.
@@ -14,5 +14,21 @@ export function isMounted(mount: string): boolean {
     return mountOf(mount) === mount
   } catch {
     return false
+  }
+}
+
+// The numbers of the mounts on the way to a path. No disk is asked for them, and only Linux tells them.
+export function mountsTo(path: string): string[] {
+  try {
+    const lines = readFileSync('/proc/self/mountinfo', 'utf8').split('\n')
+    return lines.flatMap(line => {
+      const [id = '', , , , written = ''] = line.split(' ')
+      const folder = written.replace(/\\(\d{3})/g, (_, code: string) =>
+        String.fromCharCode(Number.parseInt(code, 8)),
+      )
+      return `${path}/`.startsWith(`${folder}/`) ? [id] : []
+    })
+  } catch {
+    return []
   }
 }
