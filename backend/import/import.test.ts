@@ -501,8 +501,7 @@ it('keeps the notes of an Evernote export apart, whatever their titles', async (
       enexNote('Код', 'a[b[0]]>1, <![CDATA[<b>]]> и дальше'),
       // Of programs whose XML isn't quite right.
       enexNote('a.b/?id=4&page=2', 'a.b/?id=4&copy=2 и&nbsp;R&amp;D'),
-      enexNote('Я <3 &#1090;ебя', 'три'),
-      enexNote('Половина</b>', 'половина'),
+      enexNote('Если a<b и </b> &#1090;ут', 'три'),
       enexNote('Два', 'два'),
     ),
   )
@@ -514,8 +513,7 @@ it('keeps the notes of an Evernote export apart, whatever their titles', async (
     Поздно: '<p>поздно</p>[смета.pdf]',
     Код: '<p>a[b[0]]&gt;1, &lt;b&gt; и дальше</p>',
     'a.b/?id=4&page=2': '<p>a.b/?id=4&amp;copy=2 и&nbsp;R&amp;D</p>',
-    'Я <3 тебя': '<p>три</p>',
-    Половина: '<p>половина</p>',
+    'Если a<b и </b> тут': '<p>три</p>',
     Два: '<p>два</p>',
   })
   // Both times they go by the same names.

@@ -1,4 +1,5 @@
 import { SaxesParser } from 'saxes'
+import { decodeHtmlEntities } from '../../../shared/items/links'
 import type { ContentSink, ContentStore, StoredContent } from '../store-content'
 import { ContentTooLarge } from '../store-content'
 import { escapeLoose } from './enml'
@@ -82,9 +83,13 @@ export class EnexParser {
     parser.on('opentag', ({ isSelfClosing, name }) => {
       this.text = ''
       this.open.push(name)
-      if (!this.hasBegun) {
+      if (this.open.length === 1) {
         this.hasBegun = true
         this.isExport = name === 'en-export'
+      }
+      if (name === 'note') {
+        this.note = emptyNote()
+        this.isNamed = false
       }
       if (name === 'resource') this.file = emptyFile()
       if (name === 'task') this.task = emptyTask()
@@ -123,32 +128,11 @@ export class EnexParser {
       this.raw = null
       return true
     }
-    const found = /<(?:data|content)(?:\s[^>]*)?>|<\/note\s*>/.exec(rest)
+    const found = /<(?:data|content|title)(?:\s[^>]*)?>/.exec(rest)
     const end = found ? found.index + found[0].length : rest.search(CUT_AT_END)
     this.parser.write(escapeLoose(rest.slice(0, end)))
     this.rest = rest.slice(end)
-    if (!found) return false
-    const [tag] = found
-    if (tag.startsWith('</')) this.endNote()
-    else if (/^<content.*(?<!\/)>$/s.test(tag) && !this.raw) {
-      this.beginAgain('<en-export><note><content>')
-    }
-    return true
-  }
-
-  private endNote(): void {
-    if (!this.isNamed) this.name('')
-    this.notes.push(this.note)
-    this.note = emptyNote()
-    this.isNamed = false
-    if (this.open.length !== 1) this.beginAgain('<en-export>')
-  }
-
-  // A title that is no XML, with half a tag in it, hides neither its note's text nor the next notes.
-  private beginAgain(tags: string): void {
-    this.parser.close()
-    this.open.length = 0
-    this.parser.write(tags)
+    return found !== null
   }
 
   private rawOf(path: string, name: string): Raw | null {
@@ -163,6 +147,18 @@ export class EnexParser {
         },
         end: () => {
           this.note.content = length <= MAX_NOTE_CHARS ? unwrapped(parts.join('')) : null
+        },
+      }
+    }
+    // Some programs write "a<b" there as it is.
+    if (name === 'title') {
+      return {
+        name,
+        take: text => {
+          this.text += text
+        },
+        end: () => {
+          this.text = unwrapped(this.text)
         },
       }
     }
@@ -208,6 +204,10 @@ export class EnexParser {
     const { file, note, task } = this
     const text = this.text.trim()
     switch (path) {
+      case 'note':
+        if (!this.isNamed) this.name('')
+        this.notes.push(note)
+        break
       case 'note/title':
         if (!this.isNamed) this.name(text)
         break
@@ -269,7 +269,7 @@ const CUT_AT_END = /(?:<[^>]{0,999}|&[#\w]{0,9})?$/
 // What ends the section inside of it is written in two, or forgotten to be: the last end counts.
 function unwrapped(text: string): string {
   const start = text.indexOf(SECTION)
-  if (start < 0) return text.replace(/&(lt|gt|quot|apos|amp);/g, entityOf)
+  if (start < 0) return decodeHtmlEntities(text)
   const end = text.lastIndexOf(SECTION_END)
   return text
     .slice(start + SECTION.length, end < start ? undefined : end)
@@ -278,9 +278,6 @@ function unwrapped(text: string): string {
 
 const SECTION = '<![CDATA['
 const SECTION_END = ']]>'
-
-const ENTITIES: Record<string, string> = { lt: '<', gt: '>', quot: '"', apos: "'", amp: '&' }
-const entityOf = (_: string, name: string) => ENTITIES[name] ?? ''
 
 const emptyNote = (): EnexNote => ({
   ...{ title: '', isWanted: true, content: '', created: '', updated: '' },

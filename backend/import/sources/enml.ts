@@ -14,12 +14,11 @@ export interface EnmlParts {
 
 export const ENML_ATTRIBUTES: ReadonlySet<string> = new Set(['hash', 'type', 'checked', 'hint'])
 
-// An "&" or "<" that stands for itself, as in an address, is written so: a parser of XML takes all up to
-// the next ";" for a name, and one of HTML "&copy=1" for a sign.
+// An "&" that stands for itself, as in an address, is written so: a parser of XML takes all up to the next
+// ";" for a name, and one of HTML "&copy=1" for a sign.
 export function escapeLoose(markup: string): string {
-  return markup.replace(
-    /<!\[CDATA\[[\s\S]*?(?:\]\]>|$)|&(?!(?:#\d+|#x[\da-f]+|\w+);)|<(?![a-z/!?])/gi,
-    found => (found.length === 1 ? escapeText(found) : found),
+  return markup.replace(/<!\[CDATA\[[\s\S]*?(?:\]\]>|$)|&(?!(?:#\d+|#x[\da-f]+|\w+);)/gi, found =>
+    found === '&' ? '&amp;' : found,
   )
 }
 
