@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -155,10 +155,13 @@ it('a server that is always slow is asked once more, and its files are there', a
   rmSync(disk.path, { recursive: true })
 })
 
-it('a server that hung is there again once it is mounted anew, and leaves a thread however often it hangs', async () => {
+it.each(['', ' by a link'])('a server that hung is there once mounted anew%s', async way => {
   const { app, link, statuses } = startPage()
+  const place = disk.path
+  disk.path += way
+  if (way) symlinkSync(place, disk.path)
   const mount = (id: number) => {
-    const folder = disk.path.replaceAll(' ', '\\040')
+    const folder = place.replaceAll(' ', '\\040')
     disk.mounts = `1 0 0:1 / / rw - ext4 /dev/sda rw\n${id} 1 0:${id} / ${folder} rw - nfs4 nas:/ rw\n`
   }
   mount(2)
@@ -184,10 +187,11 @@ it('a server that hung is there again once it is mounted anew, and leaves a thre
     mount(id)
     await sleep(2200)
   }
+  // One thread is left, however often it hangs.
   expect(disk.most).toBe(3)
   disk.isHanging = false
   for (const { resolve } of disk.waiting.splice(0)) resolve()
   await expect.poll(statuses).toEqual(new Set(['ok']))
   await app.close()
-  rmSync(disk.path, { recursive: true })
+  for (const path of new Set([disk.path, place])) rmSync(path, { recursive: true })
 })

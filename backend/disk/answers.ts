@@ -2,7 +2,7 @@ import type { Stats } from 'node:fs'
 import { stat, statfs } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { mountsTo } from './mount'
+import { mounts } from './mount'
 
 // Node has four threads for all its work on files, for the keys of passwords too. A disk that hangs,
 // as that of a server does which is gone, keeps each one that asks it. So it is asked once, whoever
@@ -83,8 +83,15 @@ async function isMountedAnew(path: string, answer: Promise<unknown>): Promise<bo
   if (await isOverSoon()) return false
   silent++
   isOver.then(() => silent--)
-  const mounts = mountsTo(path)
-  while (silent >= MOST_SILENT || mountsTo(path).every(mount => mounts.includes(mount))) {
+  const former = mounts()
+  // A path that shows none can be a link to one. Nobody tells which without asking: all must be back.
+  const places = former.has(path) ? [path] : [...former.keys()]
+  const isBack = () => {
+    const now = mounts()
+    const isAnother = (place: string) => now.get(place) !== former.get(place)
+    return places.every(place => now.has(place)) && places.some(isAnother)
+  }
+  while (silent >= MOST_SILENT || !isBack()) {
     if (await isOverSoon()) return false
   }
   return true

@@ -17,18 +17,18 @@ export function isMounted(mount: string): boolean {
   }
 }
 
-// The numbers of the mounts on the way to a path. No disk is asked for them, and only Linux tells them.
-export function mountsTo(path: string): string[] {
+// The number of the mount that each folder shows. No disk is asked for them, and only Linux tells them.
+export function mounts(): Map<string, string> {
   try {
     const lines = readFileSync('/proc/self/mountinfo', 'utf8').split('\n')
-    return lines.flatMap(line => {
-      const [id = '', , , , written = ''] = line.split(' ')
-      const folder = written.replace(/\\(\d{3})/g, (_, code: string) =>
-        String.fromCharCode(Number.parseInt(code, 8)),
-      )
-      return `${path}/`.startsWith(`${folder}/`) ? [id] : []
-    })
+    return new Map(
+      lines.map(line => {
+        const [id = '', , , , folder = ''] = line.split(' ')
+        const letter = (_: string, code: string) => String.fromCharCode(Number.parseInt(code, 8))
+        return [folder.replace(/\\(\d{3})/g, letter), id]
+      }),
+    )
   } catch {
-    return []
+    return new Map()
   }
 }
