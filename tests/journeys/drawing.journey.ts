@@ -6,6 +6,7 @@ import {
 } from '../../shared/pages/diagram-body'
 import { expect, leaveWelcome, reload, standsStill, test } from './app'
 import { dropFiles } from './drop-files'
+import { penAndHand } from './pen-and-hand'
 
 declare const window: Window &
   typeof globalThis & { api: import('../../bridge/page-bridge').PageBridge }
@@ -388,31 +389,19 @@ test('a pen writes with the hand on the screen, and goes on writing after a look
   app: { page },
 }) => {
   const id = await newDiagram(page)
-  const screen = await page.context().newCDPSession(page)
+  const { draw, lay, lift } = await penAndHand(page)
   const [x, y] = await center(page)
-  const lay = () =>
-    screen.send('Input.dispatchTouchEvent', {
-      type: 'touchStart',
-      touchPoints: [{ x: x + 200, y: y + 150 }],
-    })
-  const lift = () => screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-  const write = async (down: number, meanwhile?: () => Promise<unknown>) => {
-    const move = (type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', step: number) =>
-      screen.send('Input.dispatchMouseEvent', {
-        ...{ type, x: x - 200 + step * 60, y: y + down, pointerType: 'pen', force: 0.5 },
-        ...{ button: 'left', buttons: type === 'mouseReleased' ? 0 : 1, clickCount: 1 },
-      })
-    await move('mousePressed', 0)
-    await move('mouseMoved', 1)
-    await meanwhile?.()
-    for (const step of [2, 3, 4]) await move('mouseMoved', step)
-    await move('mouseReleased', 4)
-  }
+  const layHand = () => lay([x + 200, y + 150])
+  const write = (down: number, meanwhile?: () => Promise<unknown>) =>
+    draw(
+      [0, 1, 2, 3, 4].map(step => [x - 200 + step * 60, y + down] as const),
+      meanwhile,
+    )
   const widths = async () => (await storedElements(page, id)).map(({ width }) => Math.round(width))
   await page.keyboard.press('KeyP')
-  await write(0, lay)
+  await write(0, layHand)
   await lift()
-  await lay()
+  await layHand()
   await write(40)
   await lift()
   await expect.poll(widths).toEqual([240, 240])
