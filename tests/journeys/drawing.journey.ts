@@ -385,6 +385,24 @@ test('a look at another page leaves all steps to undo, and dropped pictures are 
   await expect.poll(pictures).toBe(0)
 })
 
+test('who presses Redo again and again in a narrow drawing gets back what he drew, and no more', async ({
+  app: { page },
+}) => {
+  const id = await newDiagram(page)
+  await page.setViewportSize({ width: 750, height: 700 })
+  for (const row of [0, 1, 2]) await drawBox(page, row, 0)
+  await expect.poll(() => storedIds(page, id)).toHaveLength(3)
+  const drawn = await storedIds(page, id)
+  await page.keyboard.press('Escape')
+  for (let step = 0; step < 3; step++) await page.keyboard.press('Control+KeyZ')
+  await expect.poll(() => storedIds(page, id)).toEqual([])
+  const { x, y, width, height } = (await page
+    .getByRole('button', { name: 'Шаг вперед' })
+    .boundingBox())!
+  for (let step = 0; step < 3; step++) await page.mouse.click(x + width / 2, y + height / 2)
+  await expect.poll(() => storedIds(page, id)).toEqual(drawn)
+})
+
 test('a pen writes with the hand on the screen, and goes on writing after a look at another page', async ({
   app: { page },
 }) => {
