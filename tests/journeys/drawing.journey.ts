@@ -190,6 +190,34 @@ test('a drawing leaves as files, and comes back from one', async ({ app }) => {
   await expect(page.locator('[data-workspace-tab]')).toHaveCount(2)
 })
 
+test('a drawing that fails takes no other page along, and comes back', async ({
+  app: { page },
+}) => {
+  await newDiagram(page)
+  const [words, drawing] = [
+    page.locator('[data-workspace-tab]').first(),
+    page.locator('[data-workspace-tab]').last(),
+  ]
+  await words.click()
+  const getContext = await page.evaluateHandle(() => HTMLCanvasElement.prototype.getContext)
+  await page.evaluate(() => {
+    HTMLCanvasElement.prototype.getContext = () => {
+      throw new Error('no canvas')
+    }
+  })
+  await drawing.click()
+  const message = page.getByText('Ошибка в разделе «Редактор»')
+  await expect(message).toBeVisible()
+  await words.click()
+  await expect(page.locator('.ProseMirror')).toBeFocused()
+  await expect(message).toBeHidden()
+  await page.evaluate(own => {
+    HTMLCanvasElement.prototype.getContext = own
+  }, getContext)
+  await drawing.click()
+  await readyCanvas(page)
+})
+
 test('the canvas keeps its menu in sight, and the words of a pasted web page', async ({
   app: { page },
 }) => {
