@@ -190,6 +190,31 @@ test('a drawing leaves as files, and comes back from one', async ({ app }) => {
   await expect(page.locator('[data-workspace-tab]')).toHaveCount(2)
 })
 
+test('an incomplete drawing of another program is shown, and who draws on loses nothing of it', async ({
+  app: { files, page },
+}) => {
+  await leaveWelcome(page)
+  const elements = [
+    { id: 'arrow', type: 'arrow', x: 120, y: 30, width: 90, height: 0 },
+    { id: 'words', type: 'text', x: 0, y: 80, width: 90, height: 25, originalText: 'Склад' },
+    { id: 'bare', type: 'text', x: 0, y: 120, text: 'Ромашка' },
+    { ...box('tied', 230), boundElements: [null], index: 'last', link: {} },
+  ]
+  writeFileSync(`${files}/склад.excalidraw`, JSON.stringify({ type: 'excalidraw', elements }))
+  await page.keyboard.press('Control+KeyO')
+  await readyCanvas(page)
+  await drawBox(page, 3, 0)
+  const id = await diagramId(page)
+  await expect.poll(() => storedElements(page, id)).toHaveLength(5)
+  expect(await storedElements(page, id)).toMatchObject([
+    { id: 'arrow', width: 90 },
+    { id: 'words', text: 'Склад' },
+    { id: 'bare', text: 'Ромашка' },
+    { id: 'tied', width: 100 },
+    { type: 'rectangle' },
+  ])
+})
+
 test('a drawing that fails takes no other page along, and comes back', async ({
   app: { page },
 }) => {
@@ -647,6 +672,10 @@ async function newDiagram(page: Page): Promise<string> {
   await leaveWelcome(page)
   await page.keyboard.press('Control+Shift+KeyN')
   await readyCanvas(page)
+  return diagramId(page)
+}
+
+async function diagramId(page: Page): Promise<string> {
   return page.evaluate(async () => {
     const items = await window.api.invoke('items:list')
     return items.find(({ type }) => type === 'diagram')?.id ?? ''

@@ -1,8 +1,13 @@
-import { getCommonBounds, restoreElements } from '@excalidraw/excalidraw'
+import {
+  convertToExcalidrawElements,
+  getCommonBounds,
+  restoreElements,
+} from '@excalidraw/excalidraw'
 import type { ExcalidrawElement } from '@excalidraw/excalidraw/element/types'
 import type { AppState, BinaryFiles } from '@excalidraw/excalidraw/types'
 import {
   type ExcalidrawScenePayload,
+  isPlainObject,
   prepareExcalidrawAppStateForLoad,
 } from '../../../shared/pages/diagram-body'
 import { fitToViewport, type Size } from './viewport-fit'
@@ -19,13 +24,59 @@ export function canvasScene(
   view: Partial<AppState>,
 ): CanvasScene {
   return {
-    // Any program may have written them; the canvas mends what it can.
-    elements: restoreElements(elements as Parameters<typeof restoreElements>[0], null, {
-      repairBindings: true,
-    }),
+    elements: restoredShapes(elements),
     appState: prepareExcalidrawAppStateForLoad(appState, view),
     files: files as CanvasScene['files'],
   }
+}
+
+// Any program may have written them, and the canvas mends what it can. One that it can't read would take
+// the whole page along; left out, it would be gone for good with the next stroke.
+export function restoredShapes(elements: readonly unknown[]): ExcalidrawElement[] {
+  const shapes = elements.filter(isPlainObject).map(completed)
+  try {
+    return restore(shapes)
+  } catch {
+    const untied = { boundElements: null, elbowed: false, link: null }
+    return restore(
+      shapes.map(shape => ({ ...shape, ...(isReadable(shape) ? {} : untied), index: null })),
+    )
+  }
+}
+
+function restore(shapes: readonly object[]): ExcalidrawElement[] {
+  const known = shapes as Parameters<typeof restoreElements>[0]
+  return restoreElements(known, null, { repairBindings: true })
+}
+
+function isReadable(shape: object): boolean {
+  try {
+    return restore([shape]).length > 0
+  } catch {
+    return false
+  }
+}
+
+type Shape = Record<string, unknown>
+
+const LINES: readonly unknown[] = ['arrow', 'draw', 'freedraw', 'line']
+
+function completed(shape: Shape): Shape {
+  const { fontSize, height, points, text, type, width } = shape
+  if (type === 'text') {
+    return typeof text === 'string' && fontSize && height && width ? shape : withWords(shape)
+  }
+  const isDrawn = !LINES.includes(type) || (Array.isArray(points) && points.length > 0)
+  const end = [width ?? 100, height ?? 0]
+  return isDrawn ? shape : { ...shape, points: [[0, 0], end] }
+}
+
+// The canvas drops words that take no room.
+function withWords(shape: Shape): Shape {
+  const text = String(shape.text ?? shape.originalText ?? '')
+  const [whole] = convertToExcalidrawElements([{ x: 0, y: 0, ...shape, type: 'text', text }])
+  const { height, width } = whole as ExcalidrawElement
+  return { ...whole, ...shape, text, height: shape.height || height, width: shape.width || width }
 }
 
 export type SceneView = Pick<AppState, 'scrollX' | 'scrollY' | 'zoom'>
