@@ -198,6 +198,9 @@ test('an incomplete drawing of another program is shown, and who draws on loses 
     { id: 'arrow', type: 'arrow', x: 120, y: 30, width: 90, height: 0 },
     { id: 'words', type: 'text', x: 0, y: 80, width: 90, height: 25, originalText: 'Склад' },
     { id: 'bare', type: 'text', x: 0, y: 120, text: 'Ромашка' },
+    { id: 'code', type: 'text', x: 0, y: 160, text: 'if (ill)', fontFamily: 3 },
+    { id: 'number', type: 'text', x: 0, y: 200, text: 42, originalText: 42, fontSize: null },
+    { id: 'stroke', type: 'freedraw', x: 120, y: 80, width: 60, height: 40 },
     { ...box('tied', 230), boundElements: [null], index: 'last', link: {} },
   ]
   writeFileSync(`${files}/склад.excalidraw`, JSON.stringify({ type: 'excalidraw', elements }))
@@ -205,11 +208,15 @@ test('an incomplete drawing of another program is shown, and who draws on loses 
   await readyCanvas(page)
   await drawBox(page, 3, 0)
   const id = await diagramId(page)
-  await expect.poll(() => storedElements(page, id)).toHaveLength(5)
+  await expect.poll(() => storedElements(page, id)).toHaveLength(8)
   expect(await storedElements(page, id)).toMatchObject([
     { id: 'arrow', width: 90 },
     { id: 'words', text: 'Склад' },
     { id: 'bare', text: 'Ромашка' },
+    // Less would cut off its end.
+    { id: 'code', width: expect.closeTo(94, -1) },
+    { id: 'number', text: '42', originalText: '42', fontSize: 20 },
+    { id: 'stroke', pressures: [] },
     { id: 'tied', width: 100 },
     { type: 'rectangle' },
   ])

@@ -3,7 +3,7 @@ import {
   getCommonBounds,
   restoreElements,
 } from '@excalidraw/excalidraw'
-import type { ExcalidrawElement } from '@excalidraw/excalidraw/element/types'
+import type { ExcalidrawElement, ExcalidrawTextElement } from '@excalidraw/excalidraw/element/types'
 import type { AppState, BinaryFiles } from '@excalidraw/excalidraw/types'
 import {
   type ExcalidrawScenePayload,
@@ -62,21 +62,34 @@ type Shape = Record<string, unknown>
 const LINES: readonly unknown[] = ['arrow', 'draw', 'freedraw', 'line']
 
 function completed(shape: Shape): Shape {
-  const { fontSize, height, points, text, type, width } = shape
+  const { fontSize, height, points, pressures, text, type, width } = shape
   if (type === 'text') {
     return typeof text === 'string' && fontSize && height && width ? shape : withWords(shape)
   }
   const isDrawn = !LINES.includes(type) || (Array.isArray(points) && points.length > 0)
   const end = [width ?? 100, height ?? 0]
-  return isDrawn ? shape : { ...shape, points: [[0, 0], end] }
+  const drawn = isDrawn ? shape : { ...shape, points: [[0, 0], end] }
+  // The canvas looks for how hard the pen pressed at each point.
+  return type === 'freedraw' && !pressures ? { ...drawn, pressures: [] } : drawn
 }
 
 // The canvas drops words that take no room.
 function withWords(shape: Shape): Shape {
-  const text = String(shape.text ?? shape.originalText ?? '')
-  const [whole] = convertToExcalidrawElements([{ x: 0, y: 0, ...shape, type: 'text', text }])
-  const { height, width } = whole as ExcalidrawElement
-  return { ...whole, ...shape, text, height: shape.height || height, width: shape.width || width }
+  // Null is what many programs write for whatever they leave open.
+  const own = Object.fromEntries(Object.entries(shape).filter(([, value]) => value !== null))
+  const text = String(own.text ?? own.originalText ?? '')
+  const [whole] = convertToExcalidrawElements([{ x: 0, y: 0, ...own, type: 'text', text }])
+  const { fontSize, height, width } = whole as ExcalidrawTextElement
+  // Its font may be on its way yet, and be wider than the one that is measured in its place.
+  const letters = Math.max(...text.split('\n').map(line => line.length))
+  return {
+    ...whole,
+    ...own,
+    text,
+    originalText: String(own.originalText ?? text),
+    height: own.height || height,
+    width: own.width || Math.max(width, letters * fontSize * 0.6),
+  }
 }
 
 export type SceneView = Pick<AppState, 'scrollX' | 'scrollY' | 'zoom'>
