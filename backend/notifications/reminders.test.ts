@@ -1,7 +1,7 @@
 import { cpSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { addDays, addMinutes, formatISO } from 'date-fns'
+import { addDays, addMilliseconds, addMinutes, formatISO } from 'date-fns'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PayloadOf } from '../../shared/channels/channel'
 import type { AppChannels } from '../../shared/channels/index'
@@ -387,6 +387,36 @@ it('tells the page at the moment itself, and again when a snooze ends', async ()
     const told = due.mock.calls.length
     await pass(MINUTE)
     expect(due).toHaveBeenCalledTimes(told + 1)
+  } finally {
+    await watched.close()
+    vi.useRealTimers()
+  }
+})
+
+it('tells in its minute when the timer comes early, and the minute begins while the program looks', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const watched = startTestBackend()
+  try {
+    const due = vi.fn()
+    watched.backend.onEvent(name => name === 'notifications:due' && due())
+    watched.invoke('settings:save', { notifications: { enabled: true, leadMinutes: 0 } })
+    const { clock, projectId: project_id } = watched
+    let time = clock.now
+    let earlyLooks = 0
+    Object.defineProperty(clock, 'now', {
+      get: () => (earlyLooks-- > 0 ? addMilliseconds(time, -1) : time),
+      set: next => (time = next),
+    })
+    for (const early of [0, 1, 2]) {
+      const scheduled_at = addMinutes(time, 1).toISOString()
+      watched.invoke('items:create', { type: 'task', title: 'Созвон', project_id, scheduled_at })
+      clock.pass(MINUTE)
+      earlyLooks = early
+      await vi.advanceTimersByTimeAsync(MINUTE)
+      await vi.advanceTimersByTimeAsync(1)
+      await new Promise(resolve => setImmediate(() => setImmediate(resolve)))
+      expect(due).toHaveBeenCalledTimes(early + 1)
+    }
   } finally {
     await watched.close()
     vi.useRealTimers()

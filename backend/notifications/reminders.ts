@@ -216,21 +216,24 @@ export class Reminders implements StoreFollower {
     const toSnoozed = snoozed?.next ? Date.parse(snoozed.next) - time.getTime() : toMinute
     this.timer = setTimeout(
       () => {
-        this.tell().catch(error => log.error('reminders', error))
+        // First, as it can come a moment early: what isn't due yet is then found a moment later.
         this.plan()
+        this.tell().catch(error => log.error('reminders', error))
       },
       Math.min(toMinute, toSnoozed),
     ).unref()
   }
 
   private async tell(): Promise<void> {
-    this.examine()
     const { emit, host, navigation, now } = this.context
-    const time = now().toISOString()
+    // Looked at once: what falls due between two looks would count as told.
+    const time = now()
+    this.examine(time)
+    const until = time.toISOString()
     // What a clock said that was ahead tells nothing of what was told.
-    const since = this.toldUntil <= time ? this.toldUntil : ''
-    this.toldUntil = time
-    const findDue = () => this.waiting().filter(reminder => reminder.remind_at > since)
+    const since = this.toldUntil <= until ? this.toldUntil : ''
+    this.toldUntil = until
+    const findDue = () => this.waiting(time).filter(reminder => reminder.remind_at > since)
     let due = findDue()
     if (due.length === 0) return
     const { notices } = host
@@ -277,10 +280,9 @@ export class Reminders implements StoreFollower {
     }
   }
 
-  private examine(): void {
-    const { store, settings, now } = this.context
+  private examine(time = this.context.now()): void {
+    const { store, settings } = this.context
     const { enabled, leadMinutes } = settings.onDevice().notifications
-    const time = now()
     const to = new Date(time.getTime() + 1)
     if (!enabled) {
       if (this.examined) store.run('DELETE FROM meta WHERE key = ?', EXAMINED)
@@ -379,7 +381,7 @@ export class Reminders implements StoreFollower {
   }
 
   // Those whose time has come.
-  private waiting(time = this.context.now()): Reminder[] {
+  private waiting(time: Date): Reminder[] {
     const { store, settings } = this.context
     if (!settings.onDevice().notifications.enabled) return []
     const kept = store.all<KeptReminder>(
