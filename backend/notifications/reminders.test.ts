@@ -35,6 +35,14 @@ function plan(fields: Partial<PayloadOf<AppChannels['items:create']>> = {}) {
   })
 }
 
+// The power fails, and the program starts again on what the disk has.
+async function restartKilled() {
+  const left = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
+  cpSync(app.home.root, left, { recursive: true })
+  await app.close()
+  app = startTestBackend({ onDisk: true, folder: left, now: app.clock.now })
+}
+
 it('hands over what fell due, once', () => {
   const { id } = plan()
   app.clock.pass(30 * MINUTE - 1)
@@ -103,10 +111,7 @@ it('tells of what was planned in the minute before the program was killed', asyn
   app.clock.pass(MINUTE)
   claim()
   plan()
-  const left = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
-  cpSync(app.home.root, left, { recursive: true })
-  await app.close()
-  app = startTestBackend({ onDisk: true, folder: left, now: app.clock.now })
+  await restartKilled()
   const counts = [0, 29, 1, 1].map(minutes => {
     app.clock.pass(minutes * MINUTE)
     return claim().count
@@ -227,6 +232,24 @@ it('brings back what nobody had seen when the store was locked', async () => {
   app.clock.pass(2 * HOUR)
   await app.invoke('storage:lock')
   await app.invoke('storage:unlock', { password })
+  const after = [claim(), claim()]
+  expect(after.map(({ single }) => single?.title)).toEqual([unseen.single?.title, undefined])
+})
+
+it.each([
+  ['the power failed', restartKilled],
+  ['its page was closed', async () => app.backend.pageGone('test-page')],
+])('brings back what nobody had seen when %s', async (_name, happen) => {
+  await app.close()
+  app = startTestBackend({ onDisk: true })
+  app.invoke('settings:save', { notifications: { enabled: true, leadMinutes: 0 } })
+  claim()
+  plan()
+  plan({ title: 'Обед' })
+  app.clock.pass(30 * MINUTE)
+  const [seen, unseen] = [claim(), claim()]
+  app.invoke('notifications:seen', { ticket: seen.snoozeTicket ?? '' })
+  await happen()
   const after = [claim(), claim()]
   expect(after.map(({ single }) => single?.title)).toEqual([unseen.single?.title, undefined])
 })
