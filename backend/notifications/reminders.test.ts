@@ -335,13 +335,14 @@ it.each([
   }
 })
 
-it('takes the notice of the system away when its task is done', async () => {
+it('takes the notice of the system away when its task is done, and one of before ends no snooze', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const signals: AbortSignal[] = []
+  const clicks: (() => void)[] = []
   const watched = startTestBackend({
     notices: {
       isWindowFocused: async () => false,
-      show: async (_notice, _onClick, gone) => signals.push(gone) > 0,
+      show: async (_notice, onClick, gone) => clicks.push(onClick) === signals.push(gone),
       removeAll() {},
     },
   })
@@ -363,6 +364,11 @@ it('takes the notice of the system away when its task is done', async () => {
     expect(await areGone()).toEqual([false, false])
     watched.invoke('items:complete', { id })
     expect(await areGone()).toEqual([false, true])
+    const { snoozeTicket: ticket = '' } = watched.invoke('notifications:claim-pending')
+    watched.invoke('notifications:snooze', { ticket, preset: 'm10' })
+    for (const click of clicks) click()
+    watched.clock.pass(10 * MINUTE)
+    expect(watched.invoke('notifications:claim-pending').single?.title).toBe('Капли')
   } finally {
     await watched.close()
     vi.useRealTimers()

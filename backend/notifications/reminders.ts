@@ -444,9 +444,12 @@ export class Reminders implements StoreFollower {
     )
   }
 
-  private forget({ item_id, starts_at }: Reminder): void {
-    const { store } = this.context
-    store.run('DELETE FROM reminders WHERE item_id = ? AND starts_at = ?', item_id, starts_at)
+  // One that was put off since stays.
+  private forget({ item_id, starts_at, remind_at }: Reminder): void {
+    this.context.store.run(
+      'DELETE FROM reminders WHERE item_id = ? AND starts_at = ? AND remind_at = ?',
+      ...[item_id, starts_at, remind_at],
+    )
   }
 
   private storeExamined(time: Date): void {
