@@ -294,6 +294,37 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   await expect(table(page)).toHaveCount(1)
 })
 
+test('what deletes keeps its place in the menus of a table, whatever can be done', async ({
+  app,
+}) => {
+  const { page } = app
+  await writeTable(page)
+  await choose(page, 'Сортировка')
+  const cells = table(page).locator('td')
+  const deleting = page.getByRole('menuitem', { name: /^Удалить/ })
+  const placesIn = async (open: () => Promise<void>) => {
+    await open()
+    await expect(deleting).toHaveCount(3)
+    const places = await deleting.evaluateAll((items: HTMLElement[]) =>
+      items.map(({ offsetLeft, offsetTop }) => [offsetLeft, offsetTop]),
+    )
+    await page.keyboard.press('Escape')
+    await expect(deleting).toHaveCount(0)
+    return places
+  }
+  const places = async () => {
+    await cells.first().click()
+    await cells.nth(1).click({ modifiers: ['Shift'] })
+    return [
+      await placesIn(() => cells.first().click({ button: 'right' })),
+      await placesIn(() => page.getByRole('button', { name: 'Таблица', exact: true }).click()),
+    ]
+  }
+  const before = await places()
+  await table(page).getByRole('button', { name: 'Сортировать столбец' }).first().click()
+  expect(await places()).toEqual(before)
+})
+
 test('amounts and days count as the language shown writes them, here and in spreadsheets', async ({
   app,
 }) => {
