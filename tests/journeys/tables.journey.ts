@@ -526,6 +526,19 @@ test('rows of several lines keep their places in a long table, whatever was seen
   await goToEnd()
 })
 
+test('what is sought in a table of a long page shows, though nobody has seen that table yet', async ({
+  app,
+}) => {
+  const { page } = app
+  const lines = '<p>line</p>'.repeat(160)
+  const rows = HUNDREDS.slice(0, 90).map(at => `<tr><td><p>row ${at}.</p></td></tr>`)
+  await openTable(page, `${lines}<table>${rows.join('')}</table>${lines}`)
+  await page.keyboard.press('Control+KeyF')
+  await page.keyboard.type('row 70.')
+  await page.keyboard.press('Enter')
+  await expect(page.locator('.note-match-active')).toBeInViewport()
+})
+
 test('rows that a filter had hidden move nothing when they come into sight above', async ({
   app,
 }) => {
