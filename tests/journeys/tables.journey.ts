@@ -217,6 +217,16 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   await press(table(page).getByText('Ход'))
   await page.getByRole('menuitem', { name: 'Выделить строку' }).click()
   await expect(table(page).locator('.selectedCell')).toHaveText([/Ход/, '40001', '12'])
+  // Merged cells are split where they are pressed, wherever the caret is.
+  await press(table(page).getByText('40001'))
+  await page.getByRole('menuitem', { name: 'Объединить ячейки' }).click()
+  await expect(table(page).locator('td')).toHaveCount(4)
+  await table(page).getByText('Ёлкин').click()
+  await press(table(page).getByText('40001'))
+  await page.getByRole('menuitem', { name: 'Разделить ячейку' }).click()
+  await expect(table(page).locator('td')).toHaveCount(6)
+  for (const _step of ['split', 'merge']) await page.keyboard.press('Control+KeyZ')
+  expect(await rows(page)).toEqual(typed)
   // Going over cells selects them and moves nothing, whatever was selected before.
   const below = page.locator('.ProseMirror > p').last()
   const selections = {
