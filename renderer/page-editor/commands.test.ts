@@ -452,6 +452,15 @@ it('finds letters with marks by those without, unless capitals count', () => {
   )
 })
 
+it('finds all quotes by those of a keyboard, and replaces them as they are typed', () => {
+  const { doc } = open('<p>|«Ива», “Ива”, „Ива“ и "Ива" О’Генри, ОʼГенри</p>').state
+  const places = (typed: string, isReading: boolean) =>
+    searchNote(doc, typed, NO_SEARCH_FLAGS, 9, isReading).matches.map(({ from }) => from - 1)
+  expect(places('"Ива"', true)).toEqual([0, 7, 14, 22])
+  expect(places('"Ива"', false)).toEqual([22])
+  expect(places("о'генри", true)).toEqual([28, 37])
+})
+
 it('replaces in code, captions and titles too, but not the names of files or half a bold word', () => {
   const page = (word: string) =>
     `<div class="note-section"><div class="note-section-header"><span class="note-section-title">${word} и ${word}</span></div><div class="note-section-body"><p>${word}</p></div></div>` +

@@ -217,6 +217,16 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   await press(table(page).getByText('Ход'))
   await page.getByRole('menuitem', { name: 'Выделить строку' }).click()
   await expect(table(page).locator('.selectedCell')).toHaveText([/Ход/, '40001', '12'])
+  // Merged cells are split where they are pressed, wherever the caret is.
+  await press(table(page).getByText('40001'))
+  await page.getByRole('menuitem', { name: 'Объединить ячейки' }).click()
+  await expect(table(page).locator('td')).toHaveCount(4)
+  await table(page).getByText('Ёлкин').click()
+  await press(table(page).getByText('40001'))
+  await page.getByRole('menuitem', { name: 'Разделить ячейку' }).click()
+  await expect(table(page).locator('td')).toHaveCount(6)
+  for (const _step of ['split', 'merge']) await page.keyboard.press('Control+KeyZ')
+  expect(await rows(page)).toEqual(typed)
   // Going over cells selects them and moves nothing, whatever was selected before.
   const below = page.locator('.ProseMirror > p').last()
   const selections = {
@@ -292,6 +302,37 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   await expect(page.locator('.ProseMirror').getByRole('button', { name: 'Кто' })).toBeVisible()
   await page.keyboard.press('Control+KeyZ')
   await expect(table(page)).toHaveCount(1)
+})
+
+test('what deletes keeps its place in the menus of a table, whatever can be done', async ({
+  app,
+}) => {
+  const { page } = app
+  await writeTable(page)
+  await choose(page, 'Сортировка')
+  const cells = table(page).locator('td')
+  const deleting = page.getByRole('menuitem', { name: /^Удалить/ })
+  const placesIn = async (open: () => Promise<void>) => {
+    await open()
+    await expect(deleting).toHaveCount(3)
+    const places = await deleting.evaluateAll((items: HTMLElement[]) =>
+      items.map(({ offsetLeft, offsetTop }) => [offsetLeft, offsetTop]),
+    )
+    await page.keyboard.press('Escape')
+    await expect(deleting).toHaveCount(0)
+    return places
+  }
+  const places = async () => {
+    await cells.first().click()
+    await cells.nth(1).click({ modifiers: ['Shift'] })
+    return [
+      await placesIn(() => cells.first().click({ button: 'right' })),
+      await placesIn(() => page.getByRole('button', { name: 'Таблица', exact: true }).click()),
+    ]
+  }
+  const before = await places()
+  await table(page).getByRole('button', { name: 'Сортировать столбец' }).first().click()
+  expect(await places()).toEqual(before)
 })
 
 test('amounts and days count as the language shown writes them, here and in spreadsheets', async ({
@@ -493,6 +534,19 @@ test('rows of several lines keep their places in a long table, whatever was seen
   await page.setViewportSize({ width: 600, height: 700 })
   await expect.poll(height).toBeGreaterThan(whole)
   await goToEnd()
+})
+
+test('what is sought in a table of a long page shows, though nobody has seen that table yet', async ({
+  app,
+}) => {
+  const { page } = app
+  const lines = '<p>line</p>'.repeat(160)
+  const rows = HUNDREDS.slice(0, 90).map(at => `<tr><td><p>row ${at}.</p></td></tr>`)
+  await openTable(page, `${lines}<table>${rows.join('')}</table>${lines}`)
+  await page.keyboard.press('Control+KeyF')
+  await page.keyboard.type('row 70.')
+  await page.keyboard.press('Enter')
+  await expect(page.locator('.note-match-active')).toBeInViewport()
 })
 
 test('rows that a filter had hidden move nothing when they come into sight above', async ({

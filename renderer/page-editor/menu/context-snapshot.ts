@@ -1,6 +1,6 @@
 import {
   AllSelection,
-  type EditorState,
+  EditorState,
   NodeSelection,
   Plugin,
   PluginKey,
@@ -22,7 +22,7 @@ import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import { linkTargetAtPos } from '../links/link-ranges'
 import { lineOfPart } from '../tables/chrome/pressed-line'
 import { cellDocPos, dataCellAround } from '../tables/chrome/table-dom'
-import { tableAround } from '../tables/contents/table-place'
+import { caretIntoCellTr, tableAround } from '../tables/contents/table-place'
 import { getTableToolbarStateAt } from '../tables/contents/table-state'
 
 // What lay under the pointer when a menu was asked for. The press itself moves the caret
@@ -123,6 +123,9 @@ function captureAt(
   const linkPos = anchor ? view.posAtDOM(anchor, 0) : null
   const isInCells =
     cellPos !== null && state.selection instanceof CellSelection && hasCell(state, cellPos)
+  // What is chosen in the menu of another cell is done there, and not at the caret.
+  const pressed =
+    isInCells || cellPos === null ? state : EditorState.create(caretIntoCellTr(state.tr, cellPos))
   const { from, to, empty } = state.selection
   const isInside = isInCells || (!empty && pos !== null && from <= pos && pos <= to)
   return {
@@ -135,7 +138,7 @@ function captureAt(
       surface: {
         kind: 'rich',
         hit: {
-          ...tableHit(state, cellPos),
+          ...tableHit(pressed, cellPos),
           ...(linkPos !== null && linkHit(state, linkPos)),
         },
       },

@@ -65,7 +65,7 @@ interface SearchBlock {
   node?: Node
   rangeOf?: DrawnText['rangeOf']
   text: Text
-  // The same without the marks on its letters.
+  // The same by the keys of a keyboard: without marks on letters, all quotes alike.
   plain: Text
   // The places of the signs that the text here lacks.
   hidden: readonly number[]
@@ -107,12 +107,19 @@ export const searchedTexts = (doc: Node, drawn: readonly DrawnText[]): string[] 
 function searchedText(text: string): Pick<SearchBlock, 'text' | 'plain' | 'hidden'> {
   const { typed, hidden } = typedText(text)
   const lines = Text.of(typed.split('\n'))
-  const folded = foldLetters(typed)
+  const folded = asRead(typed)
   return {
     text: lines,
     plain: folded === typed ? lines : Text.of(folded.split('\n')),
     hidden,
   }
+}
+
+// "cafe" finds "café", and the quotes of a keyboard all others. Each stays one sign, in its place.
+function asRead(text: string): string {
+  return foldLetters(text)
+    .replace(/[«»\u201c-\u201f]/g, '"')
+    .replace(/[ʼ\u2018-\u201b]/g, "'")
 }
 
 export function searchNote(
@@ -124,10 +131,9 @@ export function searchNote(
   isReading = true,
   drawn: readonly DrawnText[] = [],
 ): NoteSearchOutcome {
-  // "cafe" finds "café", too.
   const isPlain = isReading && !flags.caseSensitive && !flags.regexp
   const { typed: written } = typedText(typed)
-  const search = isPlain ? foldLetters(written) : written
+  const search = isPlain ? asRead(written) : written
   if (search === '') return NOTHING_SOUGHT
   const query = new SearchQuery({ search, ...flags })
   if (!query.valid) return { ...NOTHING_SOUGHT, invalid: true, replaceable: false }

@@ -329,9 +329,16 @@ function scrollToMatch(session: EditorSession, match: NoteMatch, goesOn: GoesOn)
   }
   if (!inBlock) showInTable(view, from)
   if (drawn) scrollInFrame(drawn)
-  session.scrollToBox(() =>
-    inBlock
+  session.scrollToBox(() => {
+    const { doc } = view.state
+    const $from = doc.resolve(Math.min(from, doc.content.size))
+    const box = inBlock
       ? (drawn ?? drawnBlockText(view, from, inBlock))?.getBoundingClientRect()
-      : view.coordsAtPos(Math.min(from, view.state.doc.content.size)),
-  )
+      : view.coordsAtPos($from.pos)
+    const block = view.nodeDOM($from.posAtIndex($from.index(0), 0))
+    if (!box || !(block instanceof Element)) return box
+    // Until it was drawn a block is lower than its lines: it comes into sight first.
+    const end = block.getBoundingClientRect().bottom
+    return { top: Math.min(box.top, end), bottom: Math.min(box.bottom, end) }
+  })
 }

@@ -39,12 +39,15 @@ const shown = (row = 'tr') =>
   )
 const sorted = Array.from({ length: COUNT }, (_, at) => at + 1)
 
-it('puts every row in its place before a key can lead to another one', () => {
+it.each([
+  ['a key', new KeyboardEvent('keydown', { key: 'End', bubbles: true })],
+  ['scrolling', new Event('scroll')],
+])('puts every row in its place before %s can lead to another one', (_name, event) => {
   const last = session.view.dom.querySelector('tr:last-child')
   sort()
   expect(shown()).not.toEqual(sorted)
   expect(shown().slice(0, 20)).toEqual(sorted.slice(0, 20))
-  session.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'End', bubbles: true }))
+  session.view.dom.dispatchEvent(event)
   expect(shown()).toEqual(sorted)
   expect(session.view.dom.querySelector('tr:nth-child(2)')).toBe(last)
   for (const next of frames.splice(0)) next(0)

@@ -80,6 +80,8 @@ function orderByAndBy(
   }
   view.dom.addEventListener('keydown', onKey, options)
   view.dom.addEventListener('pointerdown', orderAll, options)
+  // What is seen then is what the next press means.
+  window.addEventListener('scroll', orderAll, options)
   go(inSight)
 }
 

@@ -81,8 +81,8 @@ export function NoteTableMenuItems(props: CellMenuProps) {
     onClose()
     action()
   }
-  const lineItem = ({ icon, row, run: command }: LineAction) => (
-    <TableMenuItem key={row} icon={icon} label={t(row)} onClick={run(command)} />
+  const lineItem = ({ icon, row, isOff, run: command }: LineAction) => (
+    <TableMenuItem key={row} icon={icon} label={t(row)} disabled={isOff} onClick={run(command)} />
   )
   return (
     <>
@@ -137,21 +137,13 @@ export function NoteTableMenuItems(props: CellMenuProps) {
         label={t('tableMenu.exportXlsx')}
         onClick={closeAnd(() => exportTableXlsx(session, tablePos))}
       />
-      {(canMerge || canSplit) && <MenuSeparator />}
-      {canMerge && (
-        <TableMenuItem
-          icon={TableCellsMerge}
-          label={t('tableMenu.mergeCells')}
-          onClick={run(execMergeCells)}
-        />
-      )}
-      {canSplit && (
-        <TableMenuItem
-          icon={TableCellsSplit}
-          label={t('tableMenu.splitCell')}
-          onClick={run(execSplitCell)}
-        />
-      )}
+      <MenuSeparator />
+      <TableMenuItem
+        icon={canSplit ? TableCellsSplit : TableCellsMerge}
+        label={t(canSplit ? 'tableMenu.splitCell' : 'tableMenu.mergeCells')}
+        disabled={!canSplit && !canMerge}
+        onClick={run(canSplit ? execSplitCell : execMergeCells)}
+      />
       <MenuSeparator />
       <TableMenuItem danger label={t('tableMenu.deleteTable')} onClick={run(execDeleteTable)} />
     </>

@@ -23,33 +23,33 @@ export interface LineAction {
   // In a row, and as the name of a button.
   row: MessageKey
   button: MessageKey
+  isOff?: boolean
   run(editor: TableEditor): boolean
 }
 
-// New rows of a sorted table come at its end.
-export function rowActions(isSorted: boolean): LineAction[] {
-  const above: LineAction = {
+// New rows of a sorted table come at its end. What can't be done stays in its place: else the next
+// press there would delete.
+export const rowActions = (isSorted: boolean): LineAction[] => [
+  {
     icon: ArrowUpFromLine,
     row: 'tableMenu.rowAbove',
     button: 'noteTableToolbar.addRowAbove',
+    isOff: isSorted,
     run: editor => execAddRow(editor, 'above'),
-  }
-  return [
-    ...(isSorted ? [] : [above]),
-    {
-      icon: ArrowDownFromLine,
-      row: isSorted ? 'tableMenu.rowEnd' : 'tableMenu.rowBelow',
-      button: isSorted ? 'noteTableToolbar.addRowEnd' : 'noteTableToolbar.addRowBelow',
-      run: editor => execAddRow(editor, 'below'),
-    },
-    {
-      icon: FoldVertical,
-      row: 'tableMenu.deleteRow',
-      button: 'noteTableToolbar.deleteRow',
-      run: execDeleteRow,
-    },
-  ]
-}
+  },
+  {
+    icon: ArrowDownFromLine,
+    row: isSorted ? 'tableMenu.rowEnd' : 'tableMenu.rowBelow',
+    button: isSorted ? 'noteTableToolbar.addRowEnd' : 'noteTableToolbar.addRowBelow',
+    run: editor => execAddRow(editor, 'below'),
+  },
+  {
+    icon: FoldVertical,
+    row: 'tableMenu.deleteRow',
+    button: 'noteTableToolbar.deleteRow',
+    run: execDeleteRow,
+  },
+]
 
 export const COLUMN_ACTIONS: readonly LineAction[] = [
   {

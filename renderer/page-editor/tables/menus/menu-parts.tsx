@@ -9,18 +9,22 @@ interface RowProps {
   tip?: string | undefined
   icon?: LucideIcon | undefined
   danger?: boolean
+  disabled?: boolean | undefined
   // Behind the label.
   children?: ReactNode
   onClick(): void
 }
 
-export function TableMenuItem({ label, tip, icon: Icon, danger, children, onClick }: RowProps) {
+export function TableMenuItem(props: RowProps) {
+  const { label, tip, icon: Icon, danger, disabled, children, onClick } = props
   const row = (
     <button
       type="button"
       role="menuitem"
+      // Natively disabled it would take the focus out of the text, which closes the menu.
+      aria-disabled={disabled}
       className={cn(MENU_ITEM_CLASS, danger && MENU_DANGER_CLASS)}
-      onClick={onClick}
+      onClick={disabled ? undefined : onClick}
     >
       {Icon && <Icon aria-hidden size={14} />}
       <span className="grow truncate">{label}</span>
@@ -68,17 +72,19 @@ export function MenuCheck({ isOn }: { isOn: boolean }) {
 interface IconButtonProps {
   label: string
   icon: LucideIcon
+  disabled?: boolean | undefined
   onClick(): void
 }
 
-export function MenuIconBtn({ label, icon: Icon, onClick }: IconButtonProps) {
+export function MenuIconBtn({ label, icon: Icon, disabled = false, onClick }: IconButtonProps) {
   return (
-    <Tip content={label}>
+    <Tip content={label} wrapDisabled={disabled}>
       <button
         type="button"
         role="menuitem"
         aria-label={label}
-        className="grid size-7 place-items-center rounded-sm text-muted hover:bg-hover hover:text-fg"
+        disabled={disabled}
+        className="grid size-7 place-items-center rounded-sm text-muted hover:bg-hover hover:text-fg disabled:opacity-40"
         onClick={onClick}
       >
         <Icon aria-hidden size={15} />

@@ -83,8 +83,14 @@ function MenuContent({ session, table, close }: MenuContentProps) {
   }
   const isLocked = useItemsStore(({ items }) => itemById(items, session.itemId ?? '')?.locked)
   const mergedHint = table.canUseSortFilter ? undefined : t('noteTableToolbar.mergedCellsHint')
-  const lineButton = ({ icon, button, run: command }: LineAction) => (
-    <MenuIconBtn key={button} icon={icon} label={t(button)} onClick={run(command)} />
+  const lineButton = ({ icon, button, isOff, run: command }: LineAction) => (
+    <MenuIconBtn
+      key={button}
+      icon={icon}
+      label={t(button)}
+      disabled={isOff}
+      onClick={run(command)}
+    />
   )
   return (
     <>
