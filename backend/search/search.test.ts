@@ -178,6 +178,9 @@ it('puts what the title says before what the text says, and short words that sta
   add('Серый кот 7')
   add('Серый кот 70')
   expect((await titles('кот 7'))[0]).toBe('Серый кот 7')
+  add('За столом')
+  add('Столько дел')
+  expect(await titles('стол')).toEqual(['За столом', 'Столько дел'])
 })
 
 it('finds other forms of a word, in both languages, after what was typed', async () => {
@@ -231,7 +234,9 @@ const PAIRS_OF_FORMS = `
   капля капель, земля земель, деревня деревень, сотня сотен, свадьба свадеб, судьба судеб,
   тюрьма тюрем, серьга серёг, кукла кукол, окно окон, письмо писем, число чисел, стекло стёкол,
   пятно пятен, кольцо колец, яйцо яиц, сердце сердец,
-  система систем, проблема проблем, романы романов, готовый готов`
+  система систем, проблема проблем, романы романов, готовый готов,
+  время времени, имя имён, имя именем, племя племён, знамя знамёна, мать матери, матерью матерей, дочь дочерьми,
+  дети детьми, люди людьми, герой героя, герою героев, Ростов-на-Дону Ростове-на-Дону, купля-продажа купли-продажи`
 
 it('finds each form of a word whose vowel comes and goes, or whose stem looks like an ending, and no other word', async () => {
   const pairs = PAIRS_OF_FORMS.split(',').map(pair => pair.trim().split(' '))
@@ -247,8 +252,8 @@ it('finds each form of a word whose vowel comes and goes, or whose stem looks li
     }
   }
   expect(missing).toEqual([])
-  add('Ольга только для города, где опера и дно')
-  for (const typed of ['олег', 'толк', 'дело', 'гордый', 'год', 'опора', 'день']) {
+  add('Ольга только для города, где опера и дно, именно материя, мат и имение')
+  for (const typed of 'олег толк дело гордый год опора день имя именем мать матерью'.split(' ')) {
     expect(await titles(typed)).toEqual([])
   }
 })
