@@ -41,8 +41,10 @@ function formsIn(store: Store, word: string, known?: string): string[] {
 
 // Whether a name has the word in any form.
 export function hasForm(name: string, word: string): boolean {
-  const stems = stemsOf(word)
-  return searchedWords(name).some(each => isForm(stems, each))
+  const parts = searchedWords(name).flatMap(each => each.split(' '))
+  return word
+    .split(' ')
+    .every(part => parts.some(each => each === part || isForm(stemsOf(part), each)))
 }
 
 interface Stems {
@@ -103,6 +105,7 @@ const SHORT_STEMS = new Map(
   `дн ден, пн пен, сн сон, рт рот, лб лоб, льд лед, льв лев, льн лен, пс пес, мх мох, рв ров, шв шов,
    рж рож, лж лож, денег деньг, серег серьг,
    имя имъ, имен имъ, время времъ, времен времъ, племя племъ, племен племъ, знамя знамъ, знамен знамъ,
+   пламя пламъ, пламен пламъ, семя семъ, семен семъ, семян семъ, бремя бремъ, бремен бремъ,
    мать матъ, матер матъ, дочь дочъ, дочер дочъ`
     .split(',')
     .map(pair => pair.trim().split(' ') as [string, string]),

@@ -32,12 +32,16 @@ export function tellingWords(words: readonly string[]): string[] {
 // no quotes, and stands in them.
 export function matchOf(
   words: readonly string[],
-  { forms, shortOnesWhole = false }: { forms?: WordForms; shortOnesWhole?: boolean } = {},
+  {
+    forms,
+    shortOnes = 'begun',
+  }: { forms?: WordForms; shortOnes?: 'whole' | 'ended' | 'begun' } = {},
 ): string {
   return words
     .map(word => {
-      const isWhole = shortOnesWhole && word.length <= SHORT_CHARS
-      const begun = isWhole ? withEndings(word).map(form => `"${form}"`) : [`"${word}" *`]
+      const isBegun = shortOnes === 'begun' || word.length > SHORT_CHARS
+      const ended = shortOnes === 'ended' ? withEndings(word) : [word]
+      const begun = isBegun ? [`"${word}" *`] : ended.map(form => `"${form}"`)
       const typed = NAME_WITH_SIGNS.test(word) ? [`"${word}"`] : begun
       const others = (forms?.get(word) ?? []).map(form => `"${form}"`)
       return `(${[...typed, ...others].join(' OR ')})`
