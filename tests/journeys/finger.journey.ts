@@ -60,7 +60,7 @@ test('a tap presses what was in sight, opens what it slipped on, and plans an ev
   await expect(entry).toBeVisible()
 })
 
-test('an event that is held moves, and neither its own end nor that of the next one is pulled', async ({
+test('an event that is held moves, also beside others, and is pulled at its ends alone', async ({
   app: { page },
 }) => {
   await leaveWelcome(page)
@@ -87,12 +87,16 @@ test('an event that is held moves, and neither its own end nor that of the next 
         .map(time => new Date(time ?? '').toTimeString().slice(0, 5))
         .sort()
     })
-  for (const [title, lane, expected] of [
-    ['Boris', '13:00', ['09:30', '10:00', '13:00', '13:30']],
-    ['Boris', '10:00', ['09:30', '10:00', '10:00', '10:30']],
-    ['Anna', '12:00', ['10:00', '10:30', '12:00', '12:30']],
+  const [middle, start] = [0.5, 0.2]
+  for (const [title, down, lane, expected] of [
+    ['Boris', middle, '13:00', ['09:30', '10:00', '13:00', '13:30']],
+    ['Boris', middle, '10:00', ['09:30', '10:00', '10:00', '10:30']],
+    ['Anna', middle, '12:00', ['10:00', '10:30', '12:00', '12:30']],
+    ['Anna', middle, '10:30', ['10:00', '10:30', '10:30', '11:00']],
+    ['Anna', start, '10:00', ['10:00', '10:00', '10:30', '11:00']],
+    ['Anna', start, '10:30', ['10:00', '10:30', '10:30', '11:00']],
   ] as const) {
-    await carry(event(title), page.locator(`.fc-timegrid-slot-lane[data-time="${lane}:00"]`))
+    await carry(event(title), down, page.locator(`.fc-timegrid-slot-lane[data-time="${lane}:00"]`))
     await expect.poll(hours).toEqual(expected)
   }
 })
@@ -119,13 +123,13 @@ async function tap(target: Locator, across: number, down = 0.5, slipPx = 0): Pro
   await touch('touchEnd')
 }
 
-// Straight up or down, to the height of another thing.
-async function carry(event: Locator, to: Locator): Promise<void> {
+// Straight up or down from a part of its height, to that of another thing.
+async function carry(event: Locator, down: number, to: Locator): Promise<void> {
   const { x, y, width, height } = await boxOf(event)
   const end = await boxOf(to)
   const middle = x + width / 2
   const touch = await finger(event.page())
-  await touch('touchStart', { x: middle, y: y + height / 2 })
+  await touch('touchStart', { x: middle, y: y + height * down })
   await expect(event.first()).toHaveClass(/fc-event-selected/)
   await touch('touchMove', { x: middle, y: end.y + end.height / 2 })
   await touch('touchEnd')
