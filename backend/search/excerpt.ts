@@ -2,7 +2,7 @@ import { foldCase } from '../../shared/text/fold-letters'
 import { INLINE_TAGS } from '../../shared/text/html-tags'
 import { asTyped, textOfHtml } from '../texts/body-text'
 import { noForms, type WordForms } from './word-forms'
-import { isShort, LETTERS } from './words'
+import { LETTERS } from './words'
 
 const BEFORE_CHARS = 60
 const EXCERPT_CHARS = 200
@@ -115,10 +115,11 @@ function firstPlace<Place>(
   others: readonly string[],
   find: (words: readonly string[], others: readonly string[]) => Place | null,
 ): Place | null {
-  const longOnes = words.filter(word => !isShort(word))
+  const longOnes = words.filter(word => word.length > SHORT_CHARS)
   return find(longOnes, []) ?? find([], others) ?? find(words, [])
 }
 
+const SHORT_CHARS = 3
 const LONG_HTML_CHARS = 20_000
 const AROUND_CHARS = 2000
 const PIECE_CHARS = 50_000

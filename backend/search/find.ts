@@ -82,13 +82,14 @@ function takeByRank(
   const words = isTelling ? telling : criteria.words
   const matches = [
     ...new Set([
-      matchOf(words, { shortOnesWhole: true }),
+      matchOf(words, { shortOnes: 'whole' }),
+      matchOf(words, { shortOnes: 'ended' }),
       matchOf(words),
       matchOf(words, { forms }),
     ]),
   ]
   // Of "встреча 7" the number tells which one.
-  const inTitles = new Set([matchOf(criteria.words, { shortOnesWhole: true }), ...matches])
+  const inTitles = new Set([matchOf(criteria.words, { shortOnes: 'whole' }), ...matches])
   const ranks = [
     () => wholeTitle(criteria.words),
     ...[...inTitles].map(match => () => inTitle(match)),

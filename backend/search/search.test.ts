@@ -170,14 +170,18 @@ it('puts what the title says before what the text says, and short words that sta
   add('Кот')
   add('Который час')
   add('Мой кот')
+  add('Пара котов')
   add('Прогулка', '<p>кот</p>')
   add('Поездка', '<p>которая</p>')
-  const ranked = ['Кот', 'Мой кот', 'Который час', 'Прогулка', 'Поездка']
+  const ranked = ['Кот', 'Мой кот', 'Пара котов', 'Который час', 'Прогулка', 'Поездка']
   expect(await titles('кот')).toEqual(ranked)
   expect(await titles('кот', { limit: 4 })).toEqual(ranked.slice(0, 4))
   add('Серый кот 7')
   add('Серый кот 70')
   expect((await titles('кот 7'))[0]).toBe('Серый кот 7')
+  add('За столом')
+  add('Столько дел')
+  expect(await titles('стол')).toEqual(['За столом', 'Столько дел'])
 })
 
 it('finds other forms of a word, in both languages, after what was typed', async () => {
@@ -231,7 +235,10 @@ const PAIRS_OF_FORMS = `
   капля капель, земля земель, деревня деревень, сотня сотен, свадьба свадеб, судьба судеб,
   тюрьма тюрем, серьга серёг, кукла кукол, окно окон, письмо писем, число чисел, стекло стёкол,
   пятно пятен, кольцо колец, яйцо яиц, сердце сердец,
-  система систем, проблема проблем, романы романов, готовый готов`
+  система систем, проблема проблем, романы романов, готовый готов,
+  время времени, имя имён, имя именем, племя племён, знамя знамёна, пламя пламени, семя семян, бремя бремени,
+  мать матери, матерью матерей, дочь дочерьми,
+  дети детьми, люди людьми, герой героя, герою героев, Ростов-на-Дону Ростове-на-Дону, купля-продажа купли-продажи`
 
 it('finds each form of a word whose vowel comes and goes, or whose stem looks like an ending, and no other word', async () => {
   const pairs = PAIRS_OF_FORMS.split(',').map(pair => pair.trim().split(' '))
@@ -247,8 +254,8 @@ it('finds each form of a word whose vowel comes and goes, or whose stem looks li
     }
   }
   expect(missing).toEqual([])
-  add('Ольга только для города, где опера и дно')
-  for (const typed of ['олег', 'толк', 'дело', 'гордый', 'год', 'опора', 'день']) {
+  add('Ольга только для города, где опера и дно, именно материя, мат и имение')
+  for (const typed of 'олег толк дело гордый год опора день имя именем мать матерью'.split(' ')) {
     expect(await titles(typed)).toEqual([])
   }
 })
@@ -370,6 +377,8 @@ it('names projects above their items, as long as nothing else is asked for', asy
     (await find(query, options)).map(({ kind }) => kind)
   expect(await kinds('ремонт')).toEqual(['project', 'item'])
   expect(await kinds('ремонт type:page')).toEqual(['item'])
+  app.invoke('projects:create', { name: 'Ростов-на-Дону' })
+  expect(await kinds('Ростове-на-Дону')).toEqual(['project'])
   expect(await kinds('ремонт', { scope: 'project', projectId: app.projectId })).toEqual(['item'])
 })
 

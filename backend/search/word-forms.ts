@@ -13,31 +13,38 @@ export const noForms: WordForms = new Map()
 export function formsOf(store: Store, words: readonly string[]): WordForms {
   const found = new Map<string, readonly string[]>()
   for (const word of words) {
-    // Of "бизнес-план" the last part has forms.
-    const [, head = '', last = ''] = /^(.* |)(.*)$/.exec(word) ?? []
     if (WITHOUT_SPACES.test(word)) {
       const longer = INDEXES.flatMap(index => wordsAround(store, index, word))
       if (longer.length > 0) found.set(word, [...new Set(longer)])
       continue
     }
-    const stems = stemsOf(last)
-    const starts = startsOf(stems).filter(each => !each.startsWith(last))
-    const begun = starts.flatMap(each => INDEXES.flatMap(index => wordsFrom(store, index, each)))
-    const forms = [...new Set(begun)].filter(each => !each.startsWith(last) && isForm(stems, each))
-    if (forms.length > 0) {
-      found.set(
-        word,
-        forms.map(form => head + form),
-      )
-    }
+    // Of "бизнес-план" the last part has forms, of "Ростов-на-Дону" the first, of "купля-продажа" both.
+    // Nothing that ends as "русско-" has any.
+    const [, first = '', between = '', last = ''] =
+      /^(?:(\S{4,}(?<!о)(?= )|)(.* ))?(\S+)$/.exec(word) ?? []
+    const heads = [first, ...formsIn(store, first)]
+    const ends = [last, ...formsIn(store, last, first ? undefined : last)]
+    const [, ...forms] = heads.flatMap(head => ends.map(end => head + between + end))
+    if (forms.length > 0) found.set(word, forms)
   }
   return found
 }
 
+// Those with the beginning `known` are found already.
+function formsIn(store: Store, word: string, known?: string): string[] {
+  const isNew = (each: string) => known === undefined || !each.startsWith(known)
+  const stems = stemsOf(word)
+  const starts = startsOf(stems).filter(isNew)
+  const begun = starts.flatMap(each => INDEXES.flatMap(index => wordsFrom(store, index, each)))
+  return [...new Set(begun)].filter(each => each !== word && isNew(each) && isForm(stems, each))
+}
+
 // Whether a name has the word in any form.
 export function hasForm(name: string, word: string): boolean {
-  const stems = stemsOf(word)
-  return searchedWords(name).some(each => isForm(stems, each))
+  const parts = searchedWords(name).flatMap(each => each.split(' '))
+  return word
+    .split(' ')
+    .every(part => parts.some(each => each === part || isForm(stemsOf(part), each)))
 }
 
 interface Stems {
@@ -67,13 +74,13 @@ function stemsOf(word: string): Stems {
   return { cut, shorter: withoutEnding(whole) }
 }
 
-const NOUN_ENDING = /(?<=...)(?:[ая]ми|[ая]х|[ая]м|[оеы]м|о[йю]|[аеийоуыьюя])$/
+const NOUN_ENDING = /(?<=...)(?:[ая]ми|(?<=[дртъ])ьми|[ая]х|[ая]м|[оеы]м|о[йю]|[аеийоуыьюя])$/
 
-// What looks like an ending can belong to the stem: "систем" has "систем". And only where no ending follows
-// has a stem a vowel before its last letter that other forms lack: "окон" has "окн", "писем" has "письм" and
-// "строек" has "стройк". It never stands before "г" or "д": "Олег" isn't "Ольга".
+// What looks like an ending can belong to the stem: "систем" has "систем" and "герой" has "геро". And only
+// where no ending follows has a stem a vowel before its last letter that other forms lack: "окон" has "окн",
+// "писем" has "письм" and "строек" has "стройк". It never stands before "г" or "д": "Олег" isn't "Ольга".
 function withoutEnding(word: string): string[] {
-  const stem = word.replace(/ью?$/, '')
+  const stem = word.replace(/ью?$|(?<=о)[йю]$/, '')
   return [stem, ...PASSING_VOWELS.map(([vowel, sign]) => stem.replace(vowel, sign))]
 }
 
@@ -92,16 +99,20 @@ function withVowel(stem: string): string[] {
 
 const PLACE_OF_VOWEL = /(?:(?<=[аеиоуыэюя])й|(?<=[б-джзк-нп-тф-щ])ь?)(?=[б-джзк-нп-тф-щ]$)/
 
-// The only vowel of a word can go, too: no rule tells "дня" of "день" from "для".
+// The only vowel of a word can go, too: no rule tells "дня" of "день" from "для". And some grow: the "ъ",
+// which no other stem has, keeps "имени" apart from "именно" and "матери" from "материя".
 const SHORT_STEMS = new Map(
   `дн ден, пн пен, сн сон, рт рот, лб лоб, льд лед, льв лев, льн лен, пс пес, мх мох, рв ров, шв шов,
-   рж рож, лж лож, денег деньг, серег серьг`
+   рж рож, лж лож, денег деньг, серег серьг,
+   имя имъ, имен имъ, время времъ, времен времъ, племя племъ, племен племъ, знамя знамъ, знамен знамъ,
+   пламя пламъ, пламен пламъ, семя семъ, семен семъ, семян семъ, бремя бремъ, бремен бремъ,
+   мать матъ, матер матъ, дочь дочъ, дочер дочъ`
     .split(',')
     .map(pair => pair.trim().split(' ') as [string, string]),
 )
 // "дно" isn't "день".
 const SHORT_START = new RegExp(
-  `^(?!дн[аоу])(?:${[...SHORT_STEMS.keys()].join('|')})(?=(?:[аеиоуыюя]|[аеоя][вймх]и?)?$)`,
+  `^(?!дн[аоу])(?:${[...SHORT_STEMS.keys()].join('|')})(?=(?:[аеиоуыюя]|[аеоя][вймх]и?|ью?|ьми)?$)`,
 )
 
 // What the forms begin with.

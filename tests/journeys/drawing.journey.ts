@@ -502,6 +502,8 @@ test('what is looked for on the canvas, and what fills it, lies under no panel',
   await standsStill(page)
   const list = (await page.locator('.sidebar').boundingBox())!
   await expect.poll(async () => (await drawnColumns(page)).last).toBeLessThan(list.x - surface.x)
+  // It glides on for a moment, and nothing else moves the canvas meanwhile.
+  await page.waitForTimeout(300)
   await page.locator('.sidebar').getByRole('button', { name: 'Закрыть' }).click()
 
   await page.mouse.click(surface.x + 400, surface.y + surface.height - 20)

@@ -1,4 +1,4 @@
-import type { Locator } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
@@ -60,6 +60,47 @@ test('a tap presses what was in sight, opens what it slipped on, and plans an ev
   await expect(entry).toBeVisible()
 })
 
+test('an event that is held moves, also beside others, and is pulled at its ends alone', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  await page.getByRole('button', { name: 'Календарь', exact: true }).click()
+  await page.evaluate(async () => {
+    const [project] = await window.api.invoke('projects:list')
+    const at = (hour: number, minute: number) => new Date(new Date().setHours(hour, minute, 0, 0))
+    for (const [title, start, end] of [
+      ['Anna', at(9, 30), at(10, 0)],
+      ['Boris', at(15, 0), at(15, 30)],
+    ] as const) {
+      const times = { scheduled_at: start.toISOString(), scheduled_end_at: end.toISOString() }
+      const task = { type: 'task', title, project_id: project?.id ?? '', all_day: false } as const
+      await window.api.invoke('items:create', { ...task, ...times })
+    }
+  })
+  const event = (title: string) => page.locator('.fc-event', { hasText: title })
+  await expect(event('Anna').or(event('Boris'))).toHaveCount(2)
+  const hours = () =>
+    page.evaluate(async () => {
+      const lessons = (await window.api.invoke('items:list')).filter(item => item.scheduled_at)
+      return lessons
+        .flatMap(item => [item.scheduled_at, item.scheduled_end_at])
+        .map(time => new Date(time ?? '').toTimeString().slice(0, 5))
+        .sort()
+    })
+  const [middle, start] = [0.5, 0.2]
+  for (const [title, down, lane, expected] of [
+    ['Boris', middle, '13:00', ['09:30', '10:00', '13:00', '13:30']],
+    ['Boris', middle, '10:00', ['09:30', '10:00', '10:00', '10:30']],
+    ['Anna', middle, '12:00', ['10:00', '10:30', '12:00', '12:30']],
+    ['Anna', middle, '10:30', ['10:00', '10:30', '10:30', '11:00']],
+    ['Anna', start, '10:00', ['10:00', '10:00', '10:30', '11:00']],
+    ['Anna', start, '10:30', ['10:00', '10:30', '10:30', '11:00']],
+  ] as const) {
+    await carry(event(title), down, page.locator(`.fc-timegrid-slot-lane[data-time="${lane}:00"]`))
+    await expect.poll(hours).toEqual(expected)
+  }
+})
+
 async function boxOf(target: Locator) {
   // A view may still be on its way.
   let box = { x: 0, y: 0, width: 0, height: 0 }
@@ -74,15 +115,33 @@ async function boxOf(target: Locator) {
 
 // At a part of its width and height.
 async function tap(target: Locator, across: number, down = 0.5, slipPx = 0): Promise<void> {
-  const box = await boxOf(target)
-  const session = await target.page().context().newCDPSession(target.page())
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', slip?: number) => {
-    const point = { x: box.x + box.width * across, y: box.y + box.height * down }
-    const touchPoints = slip === undefined ? [] : [{ x: point.x + slip, y: point.y }]
-    return session.send('Input.dispatchTouchEvent', { type, touchPoints })
-  }
-  await touch('touchStart', 0)
-  if (slipPx) await touch('touchMove', slipPx)
+  const { x, y, width, height } = await boxOf(target)
+  const point = { x: x + width * across, y: y + height * down }
+  const touch = await finger(target.page())
+  await touch('touchStart', point)
+  if (slipPx) await touch('touchMove', { ...point, x: point.x + slipPx })
   await touch('touchEnd')
-  await session.detach()
+}
+
+// Straight up or down from a part of its height, to that of another thing.
+async function carry(event: Locator, down: number, to: Locator): Promise<void> {
+  const { x, y, width, height } = await boxOf(event)
+  const end = await boxOf(to)
+  const middle = x + width / 2
+  const touch = await finger(event.page())
+  await touch('touchStart', { x: middle, y: y + height * down })
+  await expect(event.first()).toHaveClass(/fc-event-selected/)
+  await touch('touchMove', { x: middle, y: end.y + end.height / 2 })
+  await touch('touchEnd')
+}
+
+async function finger(page: Page) {
+  const session = await page.context().newCDPSession(page)
+  return async (
+    type: 'touchStart' | 'touchMove' | 'touchEnd',
+    point?: { x: number; y: number },
+  ) => {
+    await session.send('Input.dispatchTouchEvent', { type, touchPoints: point ? [point] : [] })
+    if (type === 'touchEnd') await session.detach()
+  }
 }

@@ -53,6 +53,8 @@ test('pages, folders and projects are dragged to their place', async ({ app }) =
       project_id: project?.id ?? '',
     })
   })
+  // Right after a drag, a press on a project still belongs to that.
+  await page.waitForTimeout(450)
   await page.getByRole('button', { name: 'Развернуть проект' }).click()
   await page.locator('[data-open-item]', { hasText: 'Два' }).click()
   const text = page.getByRole('textbox', { name: 'Текст заметки' })

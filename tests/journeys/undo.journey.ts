@@ -121,6 +121,8 @@ for (const [kind, body_format] of [
           await keyboard.type(name)
           await page.getByRole('option', { name }).first().click()
           await text(page).fill('words')
+          // What is typed any sooner is one step with them.
+          await page.waitForTimeout(500)
         } else await row(page, 'Заметки').click()
         const words = isInFront ? 'words' : 'notes'
         await text(page).click()

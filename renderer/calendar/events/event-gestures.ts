@@ -20,6 +20,7 @@ import {
   formatTimedRangePreview,
 } from '../../../shared/schedule/schedule-labels'
 import { DEFAULT_LOCALE } from '../../../shared/settings/record'
+import type { Point } from '../../dnd'
 import { duplicateItem, itemById, resolveCalendarClickAction, useItemsStore } from '../../items'
 import { useAppStore } from '../../shell'
 import { readCachedLocale, translateCached as t, uiPlatform } from '../../ui'
@@ -78,7 +79,7 @@ export const GESTURES: CalendarOptions = {
     // Without a pointer: Escape has closed the list of a full day, in which the drag began.
     isTaken = !jsEvent
     if (isTaken) return endGestures()
-    const point = { x: jsEvent.clientX, y: jsEvent.clientY }
+    const point = pointOf(jsEvent)
     isTaken = finishTreeDrag(point)
     if (isTaken) stopTrayDrag()
     else isTaken = finishTrayDrag(resolveItemId(event.id), point)
@@ -193,6 +194,12 @@ async function pullEvent({ event, oldEvent, revert }: EventResizeDoneArg): Promi
 function lengthOf({ start, end, allDay }: EventApi, item: Item | undefined): number {
   const storedMs = item ? getScheduleDurationMs(item) : CALENDAR_SLOT_MINUTES * 60_000
   return eventDurationMs(start, end, allDay, storedMs)
+}
+
+// A finger's event has no place itself.
+function pointOf(event: MouseEvent | TouchEvent): Point {
+  const { clientX: x, clientY: y } = 'changedTouches' in event ? event.changedTouches[0]! : event
+  return { x, y }
 }
 
 function showDraggedSlot(): void {
