@@ -11,11 +11,11 @@ import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { carriesFiles } from '../arriving/pasted-and-dropped'
 import { deleteAcrossCells } from '../blocks/layout/layout-cells'
 import { parseClipboardGrid } from '../clipboard-grid'
-import { emptyParagraph, setCaretBehind } from '../core/document-rules'
+import { deleteUpToLine, emptyParagraph, setCaretBehind } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { FIELDS } from '../navigation/block-caret'
 import { withoutCutFrames } from './cut-frames'
-import { leaveNextLine } from './paste-room'
+import { endsAtNextLine, leaveNextLine } from './paste-room'
 
 // Whatever replaces a selection leaves the cells of a layout that it cuts where they are, and the
 // section that it begins in, whose title isn't selected.
@@ -36,7 +36,7 @@ export function acrossCellsPlugin(): Plugin {
         return (key === 'Backspace' || key === 'Delete') && clear(view)
       },
       handleTextInput(view, _from, _to, text) {
-        const tr = deleteAcrossFrames(view.state)
+        const tr = deleteForWords(view.state)
         if (tr) replaceSelected(view, tr.insertText(text))
         return tr !== null
       },
@@ -180,10 +180,24 @@ function deleteAcrossFrames(state: EditorState): Transaction | null {
 }
 
 function deleteOutOfSection({ selection, tr }: EditorState): Transaction | null {
-  const { $from, from, to } = selection
+  const { $from, $to, from, to } = selection
   if (!(selection instanceof TextSelection)) return null
   for (let depth = $from.sharedDepth(to) + 1; depth <= $from.depth; depth++) {
-    if ($from.node(depth).type.name === 'section') return tr.delete(from, to).scrollIntoView()
+    if ($from.node(depth).type.name !== 'section') continue
+    if ($to.parentOffset > 0) return tr.delete(from, to).scrollIntoView()
+    deleteUpToLine(tr, selection)
+    // The line that is left empty goes, but not the only one.
+    const canGo = $from.parentOffset === 0 && $from.index(depth) > 0
+    return canGo ? tr.delete(from - 1, from + 1) : tr
   }
   return null
+}
+
+// What is typed takes the place of whole lines, and doesn't join the next one.
+function deleteForWords(state: EditorState): Transaction | null {
+  const { selection, tr } = state
+  const cleared = deleteAcrossCells(state)
+  if (cleared || !endsAtNextLine(selection)) return cleared ?? deleteOutOfSection(state)
+  const marks = selection.$from.marksAcross(selection.$to) ?? []
+  return deleteUpToLine(tr, selection).ensureMarks(marks)
 }
