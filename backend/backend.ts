@@ -99,6 +99,7 @@ export function createBackend(options: BackendOptions): Backend {
       navigation.pageGone(senderId)
       context.extractions.end(senderId)
       context.replaceQuestions.pageGone(senderId)
+      context.reminders.pageGone(senderId)
     },
     pageStart() {
       const isClosed = store.isLocked || storeLock.curtain.isDown

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -16,6 +16,8 @@ const disk = vi.hoisted(() => ({
   waiting: [] as { resolve(): void; reject(error: Error): void }[],
   most: 0,
   program: [] as string[],
+  // As the system lists them.
+  mounts: '',
 }))
 
 vi.mock('node:fs', async original => {
@@ -23,6 +25,7 @@ vi.mock('node:fs', async original => {
   const watched = ([name, work]: [string, unknown]) => {
     if (typeof work !== 'function' || !/Sync$|^watch$/.test(name)) return [name, work]
     const ask = (...asked: unknown[]) => {
+      if (asked[0] === '/proc/self/mountinfo') return disk.mounts
       if (disk.isHanging && String(asked[0]).startsWith(disk.path)) disk.program.push(name)
       return work(...asked)
     }
@@ -51,7 +54,7 @@ vi.mock('node:fs/promises', async original => {
 
 // A page on a new disk, and what links files there.
 function startPage() {
-  disk.path = mkdtempSync(join(tmpdir(), 'zelkora-away-'))
+  disk.path = mkdtempSync(join(tmpdir(), 'zelkora away-'))
   const dialogs = { saveFile: async (name: string) => join(disk.path, name) }
   const app = startTestBackend({ onDisk: true, log: { error() {} }, dialogs })
   const [project] = app.invoke('projects:list')
@@ -150,4 +153,45 @@ it('a server that is always slow is asked once more, and its files are there', a
   for (const { resolve } of disk.waiting.splice(0)) resolve()
   await app.close()
   rmSync(disk.path, { recursive: true })
+})
+
+it.each(['', ' by a link'])('a server that hung is there once mounted anew%s', async way => {
+  const { app, link, statuses } = startPage()
+  const place = disk.path
+  disk.path += way
+  if (way) symlinkSync(place, disk.path)
+  const mount = (id: number) => {
+    const folder = place.replaceAll(' ', '\\040')
+    disk.mounts = `1 0 0:1 / / rw - ext4 /dev/sda rw\n${id} 1 0:${id} / ${folder} rw - nfs4 nas:/ rw\n`
+  }
+  mount(2)
+  await link('план.txt')
+  const folder = { backendType: 'folder', folderPath: join(disk.path, 'cloud') } as const
+  await app.invoke('sync:founder', { ...folder, cloudKey: false })
+  await app.invoke('sync:run')
+  await expect.poll(() => performance.now() - disk.askedAt).toBeGreaterThan(500)
+  disk.most = 0
+
+  disk.isHanging = true
+  const exchange = app.invoke('sync:run')
+  expect(await statuses()).toEqual(new Set(['missing']))
+  // Nobody answers what the former mount was asked.
+  disk.isHanging = false
+  mount(3)
+  await expect.poll(statuses).toEqual(new Set(['ok']))
+  expect((await exchange).lastError).toBeNull()
+
+  disk.isHanging = true
+  expect(await statSoon(disk.path, 1500)).toBeUndefined()
+  for (const id of [4, 5]) {
+    mount(id)
+    await sleep(2200)
+  }
+  // One thread is left, however often it hangs.
+  expect(disk.most).toBe(3)
+  disk.isHanging = false
+  for (const { resolve } of disk.waiting.splice(0)) resolve()
+  await expect.poll(statuses).toEqual(new Set(['ok']))
+  await app.close()
+  for (const path of new Set([disk.path, place])) rmSync(path, { recursive: true })
 })

@@ -2,6 +2,7 @@ import type { Stats } from 'node:fs'
 import { stat, statfs } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { mounts } from './mount'
 
 // Node has four threads for all its work on files, for the keys of passwords too. A disk that hangs,
 // as that of a server does which is gone, keeps each one that asks it. So it is asked once, whoever
@@ -54,6 +55,11 @@ function ask(path: string): Question {
 async function look(path: string): Promise<Stats | null> {
   const parent = dirname(path)
   const above = parent === path ? null : await ask(parent).answer
+  const answer = lookAt(path, above)
+  return (await isMountedAnew(path, answer)) ? look(path) : answer
+}
+
+async function lookAt(path: string, above: Stats | null): Promise<Stats | null> {
   let found: Stats | null = null
   try {
     found = await stat(path)
@@ -63,4 +69,30 @@ async function look(path: string): Promise<Stats | null> {
     if (UNREACHABLE.has((error as NodeJS.ErrnoException).code ?? '')) throw error
   }
   return found
+}
+
+// Questions that are open for more than a second. Some stay so, each with its thread.
+let silent = 0
+// One thread is left for everything else.
+const MOST_SILENT = 3
+
+// Whether another disk was mounted in the place of one that doesn't answer, and now never will.
+async function isMountedAnew(path: string, answer: Promise<unknown>): Promise<boolean> {
+  const isOver = Promise.allSettled([answer])
+  const isOverSoon = () => Promise.race([isOver, sleep(1000, null, { ref: false })])
+  if (await isOverSoon()) return false
+  silent++
+  isOver.then(() => silent--)
+  const former = mounts()
+  // A path that shows none can be a link to one. Nobody tells which without asking: all must be back.
+  const places = former.has(path) ? [path] : [...former.keys()]
+  const isBack = () => {
+    const now = mounts()
+    const isAnother = (place: string) => now.get(place) !== former.get(place)
+    return places.every(place => now.has(place)) && places.some(isAnother)
+  }
+  while (silent >= MOST_SILENT || !isBack()) {
+    if (await isOverSoon()) return false
+  }
+  return true
 }

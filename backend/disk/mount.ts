@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs'
+import { readFileSync, statSync } from 'node:fs'
 import { dirname } from 'node:path'
 
 // The folder in which the disk appears that holds the given one.
@@ -14,5 +14,21 @@ export function isMounted(mount: string): boolean {
     return mountOf(mount) === mount
   } catch {
     return false
+  }
+}
+
+// The number of the mount that each folder shows. No disk is asked for them, and only Linux tells them.
+export function mounts(): Map<string, string> {
+  try {
+    const lines = readFileSync('/proc/self/mountinfo', 'utf8').split('\n')
+    return new Map(
+      lines.map(line => {
+        const [id = '', , , , folder = ''] = line.split(' ')
+        const letter = (_: string, code: string) => String.fromCharCode(Number.parseInt(code, 8))
+        return [folder.replace(/\\(\d{3})/g, letter), id]
+      }),
+    )
+  } catch {
+    return new Map()
   }
 }

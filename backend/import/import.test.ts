@@ -499,6 +499,9 @@ it('keeps the notes of an Evernote export apart, whatever their titles', async (
       enexNote('', 'без названия').replace('<title></title>', ''),
       note.replace(title, '').replace('</note>', `${title}</note>`),
       enexNote('Код', 'a[b[0]]>1, <![CDATA[<b>]]> и дальше'),
+      // Of programs whose XML isn't quite right.
+      enexNote('a.b/?id=4&page=2', 'a.b/?id=4&copy=2 и&nbsp;R&amp;D'),
+      enexNote('Если a<b и </b> &#1090;ут', 'три'),
       enexNote('Два', 'два'),
     ),
   )
@@ -509,6 +512,8 @@ it('keeps the notes of an Evernote export apart, whatever their titles', async (
     'Без названия': '<p>без названия</p>',
     Поздно: '<p>поздно</p>[смета.pdf]',
     Код: '<p>a[b[0]]&gt;1, &lt;b&gt; и дальше</p>',
+    'a.b/?id=4&page=2': '<p>a.b/?id=4&amp;copy=2 и&nbsp;R&amp;D</p>',
+    'Если a<b и </b> тут': '<p>три</p>',
     Два: '<p>два</p>',
   })
   // Both times they go by the same names.

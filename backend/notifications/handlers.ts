@@ -6,7 +6,7 @@ export const notificationHandlers: HandlersOf<
   typeof notificationChannels,
   Basis & { reminders: Reminders }
 > = {
-  'notifications:claim-pending': (_payload, { reminders }) => reminders.claim(),
+  'notifications:claim-pending': (_payload, { reminders }, { id }) => reminders.claim(id),
 
   'notifications:still-hold': ({ ticket }, { reminders }) => reminders.stillHold(ticket),
 

@@ -1,7 +1,7 @@
 import { cpSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { addDays, addMinutes, formatISO } from 'date-fns'
+import { addDays, addMilliseconds, addMinutes, formatISO } from 'date-fns'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PayloadOf } from '../../shared/channels/channel'
 import type { AppChannels } from '../../shared/channels/index'
@@ -33,6 +33,14 @@ function plan(fields: Partial<PayloadOf<AppChannels['items:create']>> = {}) {
     scheduled_at: inMinutes(30),
     ...fields,
   })
+}
+
+// The power fails, and the program starts again on what the disk has.
+async function restartKilled() {
+  const left = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
+  cpSync(app.home.root, left, { recursive: true })
+  await app.close()
+  app = startTestBackend({ onDisk: true, folder: left, now: app.clock.now })
 }
 
 it('hands over what fell due, once', () => {
@@ -103,10 +111,7 @@ it('tells of what was planned in the minute before the program was killed', asyn
   app.clock.pass(MINUTE)
   claim()
   plan()
-  const left = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
-  cpSync(app.home.root, left, { recursive: true })
-  await app.close()
-  app = startTestBackend({ onDisk: true, folder: left, now: app.clock.now })
+  await restartKilled()
   const counts = [0, 29, 1, 1].map(minutes => {
     app.clock.pass(minutes * MINUTE)
     return claim().count
@@ -231,6 +236,24 @@ it('brings back what nobody had seen when the store was locked', async () => {
   expect(after.map(({ single }) => single?.title)).toEqual([unseen.single?.title, undefined])
 })
 
+it.each([
+  ['the power failed', restartKilled],
+  ['its page was closed', async () => app.backend.pageGone('test-page')],
+])('brings back what nobody had seen when %s', async (_name, happen) => {
+  await app.close()
+  app = startTestBackend({ onDisk: true })
+  app.invoke('settings:save', { notifications: { enabled: true, leadMinutes: 0 } })
+  claim()
+  plan()
+  plan({ title: 'Обед' })
+  app.clock.pass(30 * MINUTE)
+  const [seen, unseen] = [claim(), claim()]
+  app.invoke('notifications:seen', { ticket: seen.snoozeTicket ?? '' })
+  await happen()
+  const after = [claim(), claim()]
+  expect(after.map(({ single }) => single?.title)).toEqual([unseen.single?.title, undefined])
+})
+
 it('loses none to a clock that was years ahead, put off or not', () => {
   plan()
   app.clock.pass(30 * MINUTE)
@@ -312,13 +335,14 @@ it.each([
   }
 })
 
-it('takes the notice of the system away when its task is done', async () => {
+it('takes the notice of the system away when its task is done, and one of before ends no snooze', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const signals: AbortSignal[] = []
+  const clicks: (() => void)[] = []
   const watched = startTestBackend({
     notices: {
       isWindowFocused: async () => false,
-      show: async (_notice, _onClick, gone) => signals.push(gone) > 0,
+      show: async (_notice, onClick, gone) => clicks.push(onClick) === signals.push(gone),
       removeAll() {},
     },
   })
@@ -340,6 +364,11 @@ it('takes the notice of the system away when its task is done', async () => {
     expect(await areGone()).toEqual([false, false])
     watched.invoke('items:complete', { id })
     expect(await areGone()).toEqual([false, true])
+    const { snoozeTicket: ticket = '' } = watched.invoke('notifications:claim-pending')
+    watched.invoke('notifications:snooze', { ticket, preset: 'm10' })
+    for (const click of clicks) click()
+    watched.clock.pass(10 * MINUTE)
+    expect(watched.invoke('notifications:claim-pending').single?.title).toBe('Капли')
   } finally {
     await watched.close()
     vi.useRealTimers()
@@ -387,6 +416,36 @@ it('tells the page at the moment itself, and again when a snooze ends', async ()
     const told = due.mock.calls.length
     await pass(MINUTE)
     expect(due).toHaveBeenCalledTimes(told + 1)
+  } finally {
+    await watched.close()
+    vi.useRealTimers()
+  }
+})
+
+it('tells in its minute when the timer comes early, and the minute begins while the program looks', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const watched = startTestBackend()
+  try {
+    const due = vi.fn()
+    watched.backend.onEvent(name => name === 'notifications:due' && due())
+    watched.invoke('settings:save', { notifications: { enabled: true, leadMinutes: 0 } })
+    const { clock, projectId: project_id } = watched
+    let time = clock.now
+    let earlyLooks = 0
+    Object.defineProperty(clock, 'now', {
+      get: () => (earlyLooks-- > 0 ? addMilliseconds(time, -1) : time),
+      set: next => (time = next),
+    })
+    for (const early of [0, 1, 2]) {
+      const scheduled_at = addMinutes(time, 1).toISOString()
+      watched.invoke('items:create', { type: 'task', title: 'Созвон', project_id, scheduled_at })
+      clock.pass(MINUTE)
+      earlyLooks = early
+      await vi.advanceTimersByTimeAsync(MINUTE)
+      await vi.advanceTimersByTimeAsync(1)
+      await new Promise(resolve => setImmediate(() => setImmediate(resolve)))
+      expect(due).toHaveBeenCalledTimes(early + 1)
+    }
   } finally {
     await watched.close()
     vi.useRealTimers()

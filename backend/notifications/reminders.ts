@@ -27,6 +27,8 @@ const JUST_DUE_MS = 2 * MINUTE_MS
 // After a longer absence only the last week counts.
 const GRACE_DAYS = 7
 const EXAMINED = 'reminders-examined'
+const IS_DUE_BESIDE = `remind_at <= ? AND (item_id, starts_at) NOT IN
+  (SELECT value ->> 'item_id', value ->> 'starts_at' FROM json_each(?))`
 
 interface KeptReminder {
   item_id: string
@@ -42,6 +44,13 @@ interface Reminder
   project_name: string
 }
 
+interface Ticket {
+  pageId: string
+  reminders: Reminder[]
+  // Infinity: nobody has seen them yet.
+  endsAt: number
+}
+
 interface Start {
   id: string
   start: Date
@@ -49,8 +58,8 @@ interface Start {
   changedAt: string
 }
 
-// Finds what falls due and keeps it until a page takes it over. Each moment is looked at
-// once: a reminder that was taken over comes back only when the user puts it off.
+// Finds what falls due and keeps it until somebody has seen it in a page. Each moment is looked at
+// once: a reminder that was seen comes back only when the user puts it off.
 export class Reminders implements StoreFollower {
   // Up to here, exclusive; null while reminders are switched off.
   private examined: Date | null = null
@@ -63,8 +72,8 @@ export class Reminders implements StoreFollower {
   private toldUntil = ''
   private timer: NodeJS.Timeout | undefined
   private isClosed = true
-  // Those that nobody has seen yet don't end.
-  private readonly tickets = new Map<string, { reminders: Reminder[]; endsAt: number }>()
+  // What pages have taken over.
+  private readonly tickets = new Map<string, Ticket>()
   // What takes the notices of the system away again.
   private readonly notices = new Map<Reminder, AbortController>()
 
@@ -91,7 +100,7 @@ export class Reminders implements StoreFollower {
     this.plan()
   }
 
-  claim(): ClaimedReminders {
+  claim(pageId: string): ClaimedReminders {
     if (this.isClosed) return { count: 0 }
     this.examine()
     const { store, now } = this.context
@@ -105,21 +114,18 @@ export class Reminders implements StoreFollower {
     const isMuch = due.length > 2 * REMINDERS_AT_ONCE
     const together = isMuch ? due.length - REMINDERS_AT_ONCE + 1 : 1
     const taken = new Set(missed.length > 0 ? missed : due.slice(0, together))
-    store.write(() => {
-      // Those that don't hold any more go with them.
-      store.run('DELETE FROM reminders WHERE remind_at <= ?', time.toISOString())
-      for (const reminder of due) {
-        if (taken.has(reminder)) continue
-        const { item_id, starts_at, remind_at } = reminder
-        store.run('INSERT INTO reminders VALUES (?, ?, ?)', item_id, starts_at, remind_at)
-      }
-    })
     // Of a series that was missed several times only the last.
     const reminders = [...new Map([...taken].map(each => [each.item_id, each])).values()]
+    const left = due.filter(reminder => !taken.has(reminder))
+    const kept = JSON.stringify([...this.unseen, ...reminders, ...left])
+    // The others of it go, and those that don't hold any more.
+    store.write(() =>
+      store.run(`DELETE FROM reminders WHERE ${IS_DUE_BESIDE}`, time.toISOString(), kept),
+    )
     const [first] = reminders
     if (!first) return { count: 0 }
     const snoozeTicket = randomId(32)
-    this.tickets.set(snoozeTicket, { reminders, endsAt: Number.POSITIVE_INFINITY })
+    this.tickets.set(snoozeTicket, { pageId, reminders, endsAt: Number.POSITIVE_INFINITY })
     return {
       count: reminders.length,
       snoozeTicket,
@@ -148,7 +154,18 @@ export class Reminders implements StoreFollower {
   // They can be put off from now on, for an hour.
   see(ticket: string): void {
     const given = this.tickets.get(ticket)
-    if (given) given.endsAt = this.context.uptime() + TICKET_MS
+    if (!given) return
+    this.context.store.write(() => {
+      for (const reminder of given.reminders) this.forget(reminder)
+    })
+    given.endsAt = this.context.uptime() + TICKET_MS
+  }
+
+  // What nobody has seen there waits for another one.
+  pageGone(pageId: string): void {
+    for (const [ticket, given] of this.tickets) {
+      if (given.pageId === pageId && !Number.isFinite(given.endsAt)) this.tickets.delete(ticket)
+    }
   }
 
   // When they come back; null: they can't be put off any more.
@@ -184,16 +201,11 @@ export class Reminders implements StoreFollower {
   storeHidden(): void {
     if (this.isClosed) return
     this.isClosed = true
-    const tickets = [...this.tickets.values()]
-    const unseen = tickets.flatMap(({ endsAt, reminders }) =>
-      Number.isFinite(endsAt) ? [] : reminders,
-    )
     this.tickets.clear()
     clearTimeout(this.timer)
     this.notices.clear()
     this.context.host.notices?.removeAll()
     try {
-      for (const reminder of unseen) this.keepUntil(reminder.remind_at, reminder)
       this.examine()
       if (this.examined) this.storeExamined(this.examined)
     } catch (error) {
@@ -216,21 +228,24 @@ export class Reminders implements StoreFollower {
     const toSnoozed = snoozed?.next ? Date.parse(snoozed.next) - time.getTime() : toMinute
     this.timer = setTimeout(
       () => {
-        this.tell().catch(error => log.error('reminders', error))
+        // First, as it can come a moment early: what isn't due yet is then found a moment later.
         this.plan()
+        this.tell().catch(error => log.error('reminders', error))
       },
       Math.min(toMinute, toSnoozed),
     ).unref()
   }
 
   private async tell(): Promise<void> {
-    this.examine()
     const { emit, host, navigation, now } = this.context
-    const time = now().toISOString()
+    // Looked at once: what falls due between two looks would count as told.
+    const time = now()
+    this.examine(time)
+    const until = time.toISOString()
     // What a clock said that was ahead tells nothing of what was told.
-    const since = this.toldUntil <= time ? this.toldUntil : ''
-    this.toldUntil = time
-    const findDue = () => this.waiting().filter(reminder => reminder.remind_at > since)
+    const since = this.toldUntil <= until ? this.toldUntil : ''
+    this.toldUntil = until
+    const findDue = () => this.waiting(time).filter(reminder => reminder.remind_at > since)
     let due = findDue()
     if (due.length === 0) return
     const { notices } = host
@@ -258,9 +273,10 @@ export class Reminders implements StoreFollower {
   }
 
   // A clicked notice has done its work.
-  private open({ item_id, starts_at, project_id, type }: Reminder): void {
-    const { store, navigation, log } = this.context
-    store.run('DELETE FROM reminders WHERE item_id = ? AND starts_at = ?', item_id, starts_at)
+  private open(reminder: Reminder): void {
+    const { navigation, log } = this.context
+    this.forget(reminder)
+    const { item_id, project_id, type } = reminder
     const payload = { id: item_id, projectId: project_id, type }
     navigation
       .show({ event: 'navigate:item', payload })
@@ -277,10 +293,9 @@ export class Reminders implements StoreFollower {
     }
   }
 
-  private examine(): void {
-    const { store, settings, now } = this.context
+  private examine(time = this.context.now()): void {
+    const { store, settings } = this.context
     const { enabled, leadMinutes } = settings.onDevice().notifications
-    const time = now()
     const to = new Date(time.getTime() + 1)
     if (!enabled) {
       if (this.examined) store.run('DELETE FROM meta WHERE key = ?', EXAMINED)
@@ -378,13 +393,21 @@ export class Reminders implements StoreFollower {
       )
   }
 
-  // Those whose time has come.
-  private waiting(time = this.context.now()): Reminder[] {
+  // What pages show, and nobody has seen yet.
+  private get unseen(): Reminder[] {
+    return [...this.tickets.values()].flatMap(({ endsAt, reminders }) =>
+      Number.isFinite(endsAt) ? [] : reminders,
+    )
+  }
+
+  // Those whose time has come, and that no page shows yet.
+  private waiting(time: Date): Reminder[] {
     const { store, settings } = this.context
     if (!settings.onDevice().notifications.enabled) return []
     const kept = store.all<KeptReminder>(
-      'SELECT * FROM reminders WHERE remind_at <= ? ORDER BY starts_at, item_id',
+      `SELECT * FROM reminders WHERE ${IS_DUE_BESIDE} ORDER BY starts_at, item_id`,
       time.toISOString(),
+      JSON.stringify(this.unseen),
     )
     return this.standing(kept)
   }
@@ -418,6 +441,14 @@ export class Reminders implements StoreFollower {
       starts_at,
       time,
       item_id,
+    )
+  }
+
+  // One that was put off since stays.
+  private forget({ item_id, starts_at, remind_at }: Reminder): void {
+    this.context.store.run(
+      'DELETE FROM reminders WHERE item_id = ? AND starts_at = ? AND remind_at = ?',
+      ...[item_id, starts_at, remind_at],
     )
   }
 

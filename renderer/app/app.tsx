@@ -14,6 +14,8 @@ import { MacTitleBand, Topbar, useMacTitleRow, ViewRail } from '../chrome'
 import {
   allAreas,
   areaOf,
+  ErrorBoundary,
+  type ErrorZone,
   isSessionRestorePending,
   subscribeSessionRestore,
   useAppStore,
@@ -34,8 +36,6 @@ import {
 import { followKeysAndPresses, isSplit, leaveKeyboard, useEditorStore } from '../workspace'
 import { useSpaceInStep } from './active-space'
 import { atRest } from './at-rest'
-import { ErrorBoundary } from './error-boundary'
-import type { ErrorZone } from './error-report'
 import { ConvertBusyOverlay, GlobalConfirmDialog } from './global-dialogs'
 import { useRefreshAfterPanelClose } from './panel-close'
 import { RefreshNotice } from './refresh-notice'

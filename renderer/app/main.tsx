@@ -5,7 +5,7 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import '../ui/styles/index.css'
 import './areas'
-import { installRendererTelemetry } from '../shell'
+import { ErrorBoundary, installRendererTelemetry } from '../shell'
 import {
   applyBootTheme,
   installDomTips,
@@ -15,7 +15,6 @@ import {
   undoFieldsByWords,
 } from '../ui'
 import { App } from './app'
-import { ErrorBoundary } from './error-boundary'
 import { resolveWebLinkTip } from './web-link-tips'
 
 // First of all: the first frame has the saved theme.

@@ -24,6 +24,8 @@ export {
 } from './composer-drafts'
 export { confirmAction, useConfirmStore } from './confirm-store'
 export { useConvertBusyStore } from './convert-busy-store'
+export { ErrorBoundary } from './error-boundary'
+export type { ErrorZone } from './error-report'
 export { runFirstHotkey, runHotkey } from './hotkeys/global-hotkeys'
 export type { Hotkey } from './hotkeys/hotkey'
 export {

@@ -131,7 +131,7 @@ const TOGGLE_PAUSE_MS = 400
 
 export function toggleProject(projectId: string): void {
   const { dragSource, projectTogglesFrom, ui } = useSidebarStore.getState()
-  if (Date.now() < projectTogglesFrom) return
+  if (performance.now() < projectTogglesFrom) return
   if (dragSource?.kind === 'item-folder' && ui.expandedProjects.includes(projectId)) return
   persistUi({ expandedProjects: withToggled(ui.expandedProjects, projectId) })
   pauseProjectToggles()
@@ -146,7 +146,7 @@ export function setProjectExpanded(projectId: string, isExpanded: boolean): void
 }
 
 export function pauseProjectToggles(): void {
-  useSidebarStore.setState({ projectTogglesFrom: Date.now() + TOGGLE_PAUSE_MS })
+  useSidebarStore.setState({ projectTogglesFrom: performance.now() + TOGGLE_PAUSE_MS })
 }
 
 export function toggleProjectItemFolder(projectId: string, folderId: string, deep = false): void {

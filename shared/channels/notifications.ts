@@ -31,7 +31,7 @@ export const notificationChannels = {
   'notifications:claim-pending': request().answers<ClaimedReminders>(),
   // False: some of them were done, deleted or moved since. What is left can be claimed anew.
   'notifications:still-hold': request(z.object({ ticket: z.string().max(128) })).answers<boolean>(),
-  // Somebody is at the window that shows them. What nobody has seen when the store closes comes back.
+  // Somebody is at the window that shows them. What nobody has seen comes back.
   'notifications:seen': request(z.object({ ticket: z.string().max(128) })).answers<void>(),
   'notifications:snooze': request(
     z.object({ ticket: z.string().max(128), preset: z.enum(SNOOZE_PRESETS) }),

@@ -1,5 +1,6 @@
 import {
   PREVIEW_HOTKEY,
+  PREVIEW_INPUT,
   PREVIEW_INTERACT,
   PREVIEW_PLACE,
   PREVIEW_SCROLL_REQUEST,
@@ -11,6 +12,7 @@ import {
   PREVIEW_SPY_REQUEST,
   PREVIEW_UPDATE_REQUEST,
   PREVIEW_VIEW_REPORT,
+  USER_INPUT,
 } from './preview-messages'
 
 // The script inside a preview's frame. It is kept as text because a content policy lets
@@ -394,6 +396,17 @@ window.addEventListener('click', () => {
   })
 })
 
+// Markup alone can't bring these about, so it can't keep a store from locking itself.
+let inputToldAt = -Infinity
+function tellInput({ isTrusted }) {
+  if (!isTrusted || performance.now() - inputToldAt < 10_000) return
+  inputToldAt = performance.now()
+  post('${PREVIEW_INPUT}')
+}
+for (const name of ${JSON.stringify(USER_INPUT)}) {
+  window.addEventListener(name, tellInput, { capture: true, passive: true })
+}
+
 const announce = () => post('${PREVIEW_SEARCH_READY}')
 if (document.readyState === 'loading') window.addEventListener('DOMContentLoaded', announce)
 else announce()
@@ -402,4 +415,4 @@ else announce()
 
 // By this digest content policies know the script, and let it run. Whoever changes that gets the new one
 // from the test beside this.
-export const PREVIEW_BRIDGE_DIGEST = 'sha256-2xaiziPGJOWiOy5i7k2aOWJBRMTlvsquF/XoU7oaNvc='
+export const PREVIEW_BRIDGE_DIGEST = 'sha256-owTGwez8gDaDDiV3lvJe8f57vRzQS5vWahMBRwAG0lc='

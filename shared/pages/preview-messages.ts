@@ -13,12 +13,17 @@ export const PREVIEW_SEARCH_KEY = 'zelkora:preview-search-key'
 export const PREVIEW_VIEW_REPORT = 'zelkora:preview-view'
 export const PREVIEW_INTERACT = 'zelkora:preview-interact'
 export const PREVIEW_HOTKEY = 'zelkora:preview-hotkey'
+// Somebody is there: said every now and then, to the bridge.
+export const PREVIEW_INPUT = 'zelkora:preview-input'
 
 // Both ways: where the frame is scrolled to, and where it is to be.
 export const PREVIEW_PLACE = 'zelkora:preview-place'
 
 // Who counts matches in the source to find the active one stops at the same number.
 export const PREVIEW_SEARCH_CAP = 5000
+
+// What only a user brings about. Words that are dictated come without a key.
+export const USER_INPUT = ['keydown', 'beforeinput', 'pointerdown', 'pointermove', 'wheel']
 
 // To the frame. Offsets count characters of the source with LF line ends.
 

@@ -13,8 +13,8 @@ async function openPreview(page: Page, source: string): Promise<Frame> {
     ({ source, gen }) => {
       window.received = []
       window.addEventListener('message', ({ data }) => {
-        // Comes after whatever has scrolled it.
-        if (data.type !== 'zelkora:preview-place') window.received.push(data)
+        // These come after whatever has scrolled it, and now and then while it is used.
+        if (!/^zelkora:preview-(?:place|input)$/.test(data.type)) window.received.push(data)
       })
       const frame = document.createElement('iframe')
       frame.setAttribute('sandbox', 'allow-scripts')

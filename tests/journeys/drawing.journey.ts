@@ -6,6 +6,7 @@ import {
 } from '../../shared/pages/diagram-body'
 import { expect, leaveWelcome, reload, standsStill, test } from './app'
 import { dropFiles } from './drop-files'
+import { penAndHand } from './pen-and-hand'
 
 declare const window: Window &
   typeof globalThis & { api: import('../../bridge/page-bridge').PageBridge }
@@ -187,6 +188,66 @@ test('a drawing leaves as files, and comes back from one', async ({ app }) => {
   await expect(page.getByText('Библиотеки фигур больше нет')).toBeVisible()
   await expect(page.getByText('Создать документ с вложением')).toBeHidden()
   await expect(page.locator('[data-workspace-tab]')).toHaveCount(2)
+})
+
+test('an incomplete drawing of another program is shown, and who draws on loses nothing of it', async ({
+  app: { files, page },
+}) => {
+  await leaveWelcome(page)
+  const elements = [
+    { id: 'arrow', type: 'arrow', x: 120, y: 30, width: 90, height: 0 },
+    { id: 'words', type: 'text', x: 0, y: 80, width: 90, height: 25, originalText: 'Склад' },
+    { id: 'bare', type: 'text', x: 0, y: 120, text: 'Ромашка' },
+    { id: 'code', type: 'text', x: 0, y: 160, text: 'if (ill)', fontFamily: 3 },
+    { id: 'number', type: 'text', x: 0, y: 200, text: 42, originalText: 42, fontSize: null },
+    { id: 'stroke', type: 'freedraw', x: 120, y: 80, width: 60, height: 40 },
+    { ...box('tied', 230), boundElements: [null], index: 'last', link: {} },
+  ]
+  writeFileSync(`${files}/склад.excalidraw`, JSON.stringify({ type: 'excalidraw', elements }))
+  await page.keyboard.press('Control+KeyO')
+  await readyCanvas(page)
+  await drawBox(page, 3, 0)
+  const id = await diagramId(page)
+  await expect.poll(() => storedElements(page, id)).toHaveLength(8)
+  expect(await storedElements(page, id)).toMatchObject([
+    { id: 'arrow', width: 90 },
+    { id: 'words', text: 'Склад' },
+    { id: 'bare', text: 'Ромашка' },
+    // Less would cut off its end.
+    { id: 'code', width: expect.closeTo(94, -1) },
+    { id: 'number', text: '42', originalText: '42', fontSize: 20 },
+    { id: 'stroke', pressures: [] },
+    { id: 'tied', width: 100 },
+    { type: 'rectangle' },
+  ])
+})
+
+test('a drawing that fails takes no other page along, and comes back', async ({
+  app: { page },
+}) => {
+  await newDiagram(page)
+  const [words, drawing] = [
+    page.locator('[data-workspace-tab]').first(),
+    page.locator('[data-workspace-tab]').last(),
+  ]
+  await words.click()
+  const getContext = await page.evaluateHandle(() => HTMLCanvasElement.prototype.getContext)
+  await page.evaluate(() => {
+    HTMLCanvasElement.prototype.getContext = () => {
+      throw new Error('no canvas')
+    }
+  })
+  await drawing.click()
+  const message = page.getByText('Ошибка в разделе «Редактор»')
+  await expect(message).toBeVisible()
+  await words.click()
+  await expect(page.locator('.ProseMirror')).toBeFocused()
+  await expect(message).toBeHidden()
+  await page.evaluate(own => {
+    HTMLCanvasElement.prototype.getContext = own
+  }, getContext)
+  await drawing.click()
+  await readyCanvas(page)
 })
 
 test('the canvas keeps its menu in sight, and the words of a pasted web page', async ({
@@ -384,35 +445,41 @@ test('a look at another page leaves all steps to undo, and dropped pictures are 
   await expect.poll(pictures).toBe(0)
 })
 
+test('who presses Redo again and again in a narrow drawing gets back what he drew, and no more', async ({
+  app: { page },
+}) => {
+  const id = await newDiagram(page)
+  await page.setViewportSize({ width: 750, height: 700 })
+  for (const row of [0, 1, 2]) await drawBox(page, row, 0)
+  await expect.poll(() => storedIds(page, id)).toHaveLength(3)
+  const drawn = await storedIds(page, id)
+  await page.keyboard.press('Escape')
+  for (let step = 0; step < 3; step++) await page.keyboard.press('Control+KeyZ')
+  await expect.poll(() => storedIds(page, id)).toEqual([])
+  const { x, y, width, height } = (await page
+    .getByRole('button', { name: 'Шаг вперед' })
+    .boundingBox())!
+  for (let step = 0; step < 3; step++) await page.mouse.click(x + width / 2, y + height / 2)
+  await expect.poll(() => storedIds(page, id)).toEqual(drawn)
+})
+
 test('a pen writes with the hand on the screen, and goes on writing after a look at another page', async ({
   app: { page },
 }) => {
   const id = await newDiagram(page)
-  const screen = await page.context().newCDPSession(page)
+  const { draw, lay, lift } = await penAndHand(page)
   const [x, y] = await center(page)
-  const lay = () =>
-    screen.send('Input.dispatchTouchEvent', {
-      type: 'touchStart',
-      touchPoints: [{ x: x + 200, y: y + 150 }],
-    })
-  const lift = () => screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-  const write = async (down: number, meanwhile?: () => Promise<unknown>) => {
-    const move = (type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', step: number) =>
-      screen.send('Input.dispatchMouseEvent', {
-        ...{ type, x: x - 200 + step * 60, y: y + down, pointerType: 'pen', force: 0.5 },
-        ...{ button: 'left', buttons: type === 'mouseReleased' ? 0 : 1, clickCount: 1 },
-      })
-    await move('mousePressed', 0)
-    await move('mouseMoved', 1)
-    await meanwhile?.()
-    for (const step of [2, 3, 4]) await move('mouseMoved', step)
-    await move('mouseReleased', 4)
-  }
+  const layHand = () => lay([x + 200, y + 150])
+  const write = (down: number, meanwhile?: () => Promise<unknown>) =>
+    draw(
+      [0, 1, 2, 3, 4].map(step => [x - 200 + step * 60, y + down] as const),
+      meanwhile,
+    )
   const widths = async () => (await storedElements(page, id)).map(({ width }) => Math.round(width))
   await page.keyboard.press('KeyP')
-  await write(0, lay)
+  await write(0, layHand)
   await lift()
-  await lay()
+  await layHand()
   await write(40)
   await lift()
   await expect.poll(widths).toEqual([240, 240])
@@ -612,6 +679,10 @@ async function newDiagram(page: Page): Promise<string> {
   await leaveWelcome(page)
   await page.keyboard.press('Control+Shift+KeyN')
   await readyCanvas(page)
+  return diagramId(page)
+}
+
+async function diagramId(page: Page): Promise<string> {
   return page.evaluate(async () => {
     const items = await window.api.invoke('items:list')
     return items.find(({ type }) => type === 'diagram')?.id ?? ''

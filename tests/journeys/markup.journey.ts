@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
+import { penAndHand } from './pen-and-hand'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
@@ -186,4 +187,33 @@ test('Enter places a text on a picture, and Undo takes back marks, however often
   for (let press = 0; press < 2; press++) await page.mouse.click(x + 5, y + 5)
   await expect(button('Вернуть')).toBeEnabled()
   await expect(button('Отменить')).toBeDisabled()
+})
+
+test('what a pen blackens is hidden also where a hand lies on the picture', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  await expect(text(page)).toBeFocused()
+  await pastePicture(page)
+  await picture(page).click()
+  await page.getByRole('button', { name: 'Редактировать', exact: true }).click()
+  await page.getByRole('tab', { name: 'Скрыть секрет' }).click()
+  await page.getByTestId('image-markup-tool-rect').click()
+  const { x, y } = (await area(page).boundingBox())!
+  const { draw, lay, lift } = await penAndHand(page)
+  const blacken = (left: number, meanwhile: () => Promise<unknown>) =>
+    draw(
+      [0, 40, 100].map(step => [x + left + step, y + step] as const),
+      meanwhile,
+    )
+  const layHand = () => lay([x + 380, y + 180])
+  await blacken(0, layHand)
+  await lift()
+  await layHand()
+  await blacken(200, lift)
+  await page.getByTestId('image-markup-apply').click()
+  await page.getByRole('button', { name: 'Замазать необратимо' }).click()
+  await expect(area(page)).toBeHidden()
+  for (const x of [90, 290]) expect(await colourAt(page, x, 90)).toEqual([0, 0, 0])
+  expect(await colourAt(page, 350, 150)).toEqual([0, 0, 255])
 })

@@ -82,6 +82,41 @@ test('Markdown and HTML show what comes out of them, and nothing gets out of the
   await expect(page.locator('.ProseMirror')).toBeVisible()
 })
 
+test('who reads in a preview or dictates is there, so a store doesn’t lock itself', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await writeTextPage(page, 'HTML', '<p>Счёт</p>')
+  await tool(page, 'Сплит').click()
+  await expect(preview(page).getByText('Счёт')).toBeVisible()
+  // It is told every half minute at most.
+  const told = await page.evaluateHandle(() => {
+    const told = { count: 0, passMinute: () => {} }
+    const { send } = WebSocket.prototype
+    WebSocket.prototype.send = function (message) {
+      const text =
+        typeof message === 'string' ? message : new TextDecoder().decode(message as ArrayBuffer)
+      if (text.includes('storage:input')) told.count += 1
+      send.call(this, message)
+    }
+    const now = performance.now.bind(performance)
+    let passed = 0
+    told.passMinute = () => {
+      passed += 60_000
+    }
+    performance.now = () => now() + passed
+    return told
+  })
+  const count = () => told.evaluate(({ count }) => count)
+  await told.evaluate(({ passMinute }) => passMinute())
+  await preview(page).getByText('Счёт').hover()
+  await expect.poll(count).toBe(1)
+  await told.evaluate(({ passMinute }) => passMinute())
+  await page.keyboard.insertText('слово')
+  await expect.poll(count).toBe(2)
+})
+
 test('a diagram is drawn beside its text, and decoded text is read there', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)

@@ -176,3 +176,54 @@ test('the key takes back what a menu pasted, and nothing older', async ({ app })
   await expect(title).toHaveValue('Новая страница')
   await expect(row(page, 'Черновик')).toHaveCount(0)
 })
+
+test('the key brings back nothing older once the page is another version of itself, or a text', async ({
+  app,
+}) => {
+  const { page } = app
+  const { keyboard } = page
+  const titles = () =>
+    page.evaluate(async () => (await window.api.invoke('items:list')).map(({ title }) => title))
+  await leaveWelcome(page)
+  await button(page, 'Развернуть проект').click()
+  await text(page).fill('Смета')
+  await button(page, 'Версии').click()
+  await button(page, 'Сохранить версию…').click()
+  await page.getByPlaceholder('Название (необязательно)').fill('начало')
+  await button(page, 'Сохранить').click()
+  await text(page).fill('Смета на год')
+
+  const steps = {
+    async version() {
+      await button(page, 'Версии').click()
+      await button(page, 'Все версии…').click()
+      const list = page.getByRole('dialog', { name: 'Версии' })
+      const version = list.getByRole('article').filter({ hasText: 'начало' })
+      await version.getByRole('button', { name: 'Перейти к этой версии' }).click()
+      await expect(text(page)).toHaveText('Смета')
+      await keyboard.press('Escape')
+      await expect(list).toBeHidden()
+    },
+    async text() {
+      await page.getByRole('button', { name: /^Формат: / }).click()
+      await page.getByRole('button', { name: /^Простой текст/ }).click()
+      await expect(page.locator('.cm-content')).toBeVisible()
+    },
+  }
+  for (const [title, go] of Object.entries(steps)) {
+    await page.evaluate(async title => {
+      const [project] = await window.api.invoke('projects:list')
+      await window.api.invoke('items:create', {
+        type: 'note',
+        title,
+        project_id: project?.id ?? '',
+      })
+    }, title)
+    await inMenuOf(row, 'Удалить')(page, title)
+    await expect(row(page, title)).toHaveCount(0)
+    const left = await titles()
+    await go()
+    await keyboard.press('Control+KeyZ')
+    expect(await titles(), title).toEqual(left)
+  }
+})

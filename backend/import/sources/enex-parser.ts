@@ -1,6 +1,8 @@
 import { SaxesParser } from 'saxes'
+import { decodeHtmlEntities } from '../../../shared/items/links'
 import type { ContentSink, ContentStore, StoredContent } from '../store-content'
 import { ContentTooLarge } from '../store-content'
+import { escapeLoose } from './enml'
 
 // Takes an Evernote export apart as it comes in, note by note. Files can be larger than a text
 // can be: their contents, and the texts of the notes, go around the parser of XML. It knows no
@@ -109,7 +111,7 @@ export class EnexParser {
 
   // Whether the export ends where it should.
   end(): boolean {
-    this.parser.write(this.rest)
+    this.parser.write(escapeLoose(this.rest))
     return this.open.length === 0 && this.raw === null
   }
 
@@ -126,9 +128,9 @@ export class EnexParser {
       this.raw = null
       return true
     }
-    const found = /<(?:data|content)(?:\s[^>]*)?>/.exec(rest)
-    const end = found ? found.index + found[0].length : openTagAtEnd(rest)
-    this.parser.write(rest.slice(0, end))
+    const found = /<(?:data|content|title)(?:\s[^>]*)?>/.exec(rest)
+    const end = found ? found.index + found[0].length : rest.search(CUT_AT_END)
+    this.parser.write(escapeLoose(rest.slice(0, end)))
     this.rest = rest.slice(end)
     return found !== null
   }
@@ -145,6 +147,18 @@ export class EnexParser {
         },
         end: () => {
           this.note.content = length <= MAX_NOTE_CHARS ? unwrapped(parts.join('')) : null
+        },
+      }
+    }
+    // Some programs write "a<b" there as it is.
+    if (name === 'title') {
+      return {
+        name,
+        take: text => {
+          this.text += text
+        },
+        end: () => {
+          this.text = unwrapped(this.text)
         },
       }
     }
@@ -249,17 +263,13 @@ export class EnexParser {
   }
 }
 
-// A tag that goes on in the next piece waits for it.
-function openTagAtEnd(text: string): number {
-  const start = text.lastIndexOf('<')
-  const isCut = start >= 0 && text.length - start < 1000 && !text.includes('>', start)
-  return isCut ? start : text.length
-}
+// A tag or an entity that goes on in the next piece waits for it.
+const CUT_AT_END = /(?:<[^>]{0,999}|&[#\w]{0,9})?$/
 
 // What ends the section inside of it is written in two, or forgotten to be: the last end counts.
 function unwrapped(text: string): string {
   const start = text.indexOf(SECTION)
-  if (start < 0) return text.replace(/&(lt|gt|quot|apos|amp);/g, entityOf)
+  if (start < 0) return decodeHtmlEntities(text)
   const end = text.lastIndexOf(SECTION_END)
   return text
     .slice(start + SECTION.length, end < start ? undefined : end)
@@ -268,9 +278,6 @@ function unwrapped(text: string): string {
 
 const SECTION = '<![CDATA['
 const SECTION_END = ']]>'
-
-const ENTITIES: Record<string, string> = { lt: '<', gt: '>', quot: '"', apos: "'", amp: '&' }
-const entityOf = (_: string, name: string) => ENTITIES[name] ?? ''
 
 const emptyNote = (): EnexNote => ({
   ...{ title: '', isWanted: true, content: '', created: '', updated: '' },

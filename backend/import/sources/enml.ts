@@ -14,11 +14,18 @@ export interface EnmlParts {
 
 export const ENML_ATTRIBUTES: ReadonlySet<string> = new Set(['hash', 'type', 'checked', 'hint'])
 
+// An "&" that stands for itself, as in an address, is written so: a parser of XML takes all up to the next
+// ";" for a name, and one of HTML "&copy=1" for a sign.
+export function escapeLoose(markup: string): string {
+  return markup.replace(/<!\[CDATA\[[\s\S]*?(?:\]\]>|$)|&(?!(?:#\d+|#x[\da-f]+|\w+);)/gi, found =>
+    found === '&' ? '&amp;' : found,
+  )
+}
+
 // HTML knows no element that closes itself, and takes a section of plain text for a comment.
 export function enmlMarkup(content: string): string {
   const start = content.indexOf('<en-note')
-  return content
-    .slice(Math.max(start, 0))
+  return escapeLoose(content.slice(Math.max(start, 0)))
     .replace(/<!\[CDATA\[([\s\S]*?)\]\]>/g, (_, text: string) => escapeText(text))
     .replace(
       /<(?!(?:br|hr|img|col|input)\b)([a-z][\w-]*)((?:\s+[\w:-]+\s*=\s*(?:"[^"]*"|'[^']*'))*)\s*\/>/gi,

@@ -1,9 +1,4 @@
-import {
-  CaptureUpdateAction,
-  newElementWith,
-  restoreElements,
-  serializeAsJSON,
-} from '@excalidraw/excalidraw'
+import { CaptureUpdateAction, newElementWith, serializeAsJSON } from '@excalidraw/excalidraw'
 import type { AppState, ExcalidrawImperativeAPI } from '@excalidraw/excalidraw/types'
 import {
   EXCALIDRAW_FILE_EXTENSION,
@@ -13,6 +8,7 @@ import {
 import { itemById, useItemsStore } from '../../items'
 import { confirmAction, workspacePorts } from '../../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
+import { restoredShapes } from './scene'
 import { drawPng, drawSvg } from './scene-images'
 
 type Api = ExcalidrawImperativeAPI
@@ -70,10 +66,7 @@ export async function showScene(api: Api, itemId: string, json: string): Promise
     await workspacePorts.saveTab(itemId)
   }
   const { elements, appState, files } = scene.payload
-  // Any program may have written them; the canvas mends what it can.
-  const restored = restoreElements(elements as Parameters<typeof restoreElements>[0], null, {
-    repairBindings: true,
-  })
+  const restored = restoredShapes(elements)
   api.addFiles(Object.values(files) as Parameters<Api['addFiles']>[0])
   api.updateScene({
     elements: restored,

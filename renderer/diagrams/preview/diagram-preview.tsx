@@ -5,6 +5,7 @@ import {
   parseDiagramItemBody,
   withoutPictures,
 } from '../../../shared/pages/diagram-body'
+import { ErrorBoundary } from '../../shell'
 import { DOM_TIP_ATTR, useT } from '../../ui'
 
 // Large, and only loaded with the first diagram that comes into view.
@@ -43,7 +44,9 @@ export function DiagramPreview({ body, onOpen }: DiagramPreviewProps) {
     >
       {isSeen && (
         <Suspense>
-          <PreviewScene key={body} payload={scene.payload} />
+          <ErrorBoundary key={body} label="errorZone.editor">
+            <PreviewScene payload={scene.payload} />
+          </ErrorBoundary>
         </Suspense>
       )}
     </div>

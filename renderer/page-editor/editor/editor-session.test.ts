@@ -602,6 +602,7 @@ it.each([
   ['a heading, cut up to the next one', 'Раз', 'Два', 'пусто', /id="aaaa1">Раз.*<h2><\/h2>/],
   ['a line, cut by its words', 'три', '', 'пусто', /<p><br><\/p><p data-anchor-id="cccc3">три/],
   ['the line before which another comes', 'Раз', 'Два', 'три', /id="aaaa1">Раз.*id="cccc3">три/],
+  ['a heading put in front of other words', 'Раз', '', 'один', /<p [^>]*aaaa1">Разодин/],
 ])('a link leads to its text wherever that was moved: %s', (_name, first, end, to, moved) => {
   const start =
     '<h2 data-anchor-id="aaaa1">Раз</h2><p>один</p><h2 data-anchor-id="bbbb2">Два</h2><p>два</p><p data-anchor-id="cccc3">три</p><p>пусто</p><p>конец</p>'

@@ -3,6 +3,7 @@ import {
   type EditorState,
   type NodeSelection,
   Plugin,
+  type Selection,
   TextSelection,
   type Transaction,
 } from 'prosemirror-state'
@@ -26,7 +27,8 @@ export function acrossCellsPlugin(): Plugin {
         const { selection } = state
         const { $from, to } = selection
         const frame = frameAround($from)
-        const lines = frame && to <= $from.end(frame) ? asFrameLines(slice) : null
+        const isText = isPartOfLine(selection) || (frame && to <= $from.end(frame))
+        const lines = isText ? asFrameLines(slice) : null
         const cut = () => deleteAcrossFrames(state) ?? state.tr.deleteSelection()
         return lines ?? withoutCutFrames(slice, selection, cut)
       },
@@ -137,6 +139,12 @@ export function behindFramesPlugin(): Plugin {
   })
 }
 
+// Its words alone are copied: the form belongs to the whole line.
+function isPartOfLine({ $from, $to }: Selection): boolean {
+  const { isTextblock, content } = $from.parent
+  return isTextblock && $from.sameParent($to) && $to.pos - $from.pos < content.size
+}
+
 // What is pasted, as lines of a frame. Null: it holds more than text.
 export function asFrameLines(slice: Slice): Slice | null {
   const { content, openStart, openEnd } = slice
@@ -151,7 +159,9 @@ export function asFrameLines(slice: Slice): Slice | null {
   )
   if (!isText) return null
   const lines = content.content.map(line =>
-    line.type.name === 'paragraph' ? line : zelkoraSchema.node('paragraph', null, line.content),
+    line.type.name === 'paragraph'
+      ? line
+      : zelkoraSchema.node('paragraph', line.attrs, line.content),
   )
   return new Slice(Fragment.from(lines), openStart, openEnd)
 }

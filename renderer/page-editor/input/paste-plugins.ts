@@ -27,6 +27,7 @@ import { parseMarkerLines, plainLines } from './marker-lines'
 import {
   alignEmptyLine,
   areLinesAbove,
+  comesAsWords,
   endsAtNextLine,
   isInFrontOfWords,
   leaveNextLine,
@@ -323,14 +324,23 @@ export function pastePlugin(): Plugin {
         const $place = placeIn(view)
         const frame = frameAround($place)
         const placed = (frame && asFrameLines(whole)) || whole
-        const isBeside = drop?.eventPhase || view.state.selection.empty
-        areAbove = Boolean(isBeside) && areLinesAbove($place, placed)
-        const lines = areAbove && !frame ? withOpenLines(placed) : placed
-        const isAbove = isBeside ? areAbove : endsAtNextLine(view.state.selection)
-        const slice = isAbove ? withoutLineEnd(lines) : lines
-        goesOnBelow = slice !== lines
+        const { selection } = view.state
+        const isDropped = Boolean(drop?.eventPhase)
+        const isBeside = isDropped || selection.empty
+        areAbove = isBeside && areLinesAbove($place, placed)
+        const isAbove = isBeside ? areAbove : endsAtNextLine(selection)
+        const isEntry = $place.parent.type.name === 'checklist_item' && !isDropped
+        // In a checklist the end of a single line would tear the list in two.
+        const isLine =
+          isEntry && asFrameLines(withoutLineEnd(withOpenLines(placed)))?.content.childCount === 1
+        const lines = isLine || (areAbove && !frame) ? withOpenLines(placed) : placed
+        const slice = isAbove || isLine ? withoutLineEnd(lines) : lines
+        goesOnBelow = isAbove && slice !== lines
+        if (!isAbove && comesAsWords($place, isDropped ? $place : selection.$to, slice)) {
+          const words = asFrameLines(withOpenLines(slice))
+          if (words) return words
+        }
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null
-        const isEntry = $place.parent.type.name === 'checklist_item' && !drop?.eventPhase
         if (!block?.isTextblock || !block.textContent.includes('\n')) {
           if (isEntry) return asEntries(slice) ?? slice
           return contextInTable($place) ? withoutBlankEnd(slice) : slice

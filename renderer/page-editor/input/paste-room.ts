@@ -66,6 +66,15 @@ function emptyWholeLines({ state, dispatch }: EditorView): void {
   if (from < to && isWhole) dispatch(state.tr.delete(from, to).setMeta(PASTE_ROOM_TR, true))
 }
 
+// One line that comes among other words would change the form of those. Nor does a task that gets other
+// words get another tick.
+export function comesAsWords($from: ResolvedPos, $to: ResolvedPos, { content }: Slice): boolean {
+  const { parent, parentOffset } = $from
+  if (!parent.isTextblock || !isOneLine(content)) return false
+  const isTask = parent.type.name === 'checklist_item' && parent.content.size > 0
+  return isTask || parentOffset > 0 || $to.parentOffset < $to.parent.content.size
+}
+
 function isOneLine(content: Fragment): boolean {
   return !content.textBetween(0, content.size, '\n').includes('\n')
 }
@@ -99,7 +108,7 @@ export function withOpenLines({ content, openStart, openEnd }: Slice): Slice {
 // Those that were selected up to the next one bring an empty line along.
 export function withoutLineEnd(slice: Slice): Slice {
   const content = withoutLastBlank(slice.content, slice.openEnd)
-  if (content === slice.content) return slice
+  if (content === slice.content || content.size === 0) return slice
   return new Slice(content, slice.openStart, Slice.maxOpen(content, false).openEnd)
 }
 

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import type { Node } from 'prosemirror-model'
-import { Selection, TextSelection } from 'prosemirror-state'
+import { AllSelection, Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
@@ -558,6 +558,51 @@ describe('a picture', () => {
     expect(paste(html).replace(/(<\/figure>)<p><br><\/p>$/, '$1')).toBe(page),
   )
 })
+
+const heading = '<h2>[б]</h2>'
+const part = '<h2>а [<em>б</em>]</h2>'
+const ticked = tasks('x [б]', 'в')
+const chapter = '<h2>б</h2><p>г</p>'
+const link = '<a href="zelkora://p_1/note/plan" class="zelkora-item-link">б</a>'
+it.each([
+  ['a word of a heading into an empty line', part, '<p>[]</p>', '<p><em>б</em></p>'],
+  ['a word of a heading into an empty one', part, '<h1>[]</h1>', '<h1><em>б</em></h1>'],
+  ['a word of a point into an empty line', `<ul>${li('а [б]')}</ul>`, '<p>[]</p>', '<p>б</p>'],
+  ['a word of a ticked task into an empty one', tasks('x а [б]'), tasks('[]'), tasks('б')],
+  ['words that lead to a page', tasks(`а [${link}]`), '<p>[]в</p>', `<p>${link}в</p>`],
+  ['a heading into an empty line', heading, '<p>[]</p>', '<h2>б</h2>'],
+  ['a heading in front of words', heading, '<p>[]в</p>', '<p>бв</p>'],
+  ['a task into an empty one', ticked, tasks('а', '[]'), tasks('а', 'x б')],
+  ['a task over the words of another one', ticked, tasks('а', '[в]'), tasks('а', 'б')],
+  ['a text with its end among tasks', '<p>[б</p><p>]</p>', tasks('а[]', 'в'), tasks('аб', 'в')],
+  ['a page of one line among words', '<p>б</p>', '<p>а[]в</p>', '<p>абв</p>'],
+  ['a page of several in a task', chapter, tasks('а[]в'), tasks('а') + chapter + tasks('в')],
+])('words take on the form of their new place, and a line keeps its own: %s', (...all) => {
+  const [, copied, place, after] = all
+  const { view } = openAt(copied)
+  const { dom, text } = view.serializeForClipboard(view.state.selection.content())
+  expect(paste(dom.innerHTML, openAt(place), text)).toBe(after)
+})
+
+// With what is between the brackets selected, or all of it.
+function openAt(page: string): EditorSession {
+  const editor = open(page)
+  const { view } = editor
+  const ends = ['[', ']'].map(sign => {
+    let at = 0
+    view.state.doc.descendants(({ text }, pos) => {
+      if (text?.includes(sign)) at = pos + text.indexOf(sign)
+    })
+    if (at > 0) view.dispatch(view.state.tr.delete(at, at + 1))
+    return at
+  })
+  const { doc, tr } = view.state
+  const [start = 0, end = 0] = ends
+  view.dispatch(
+    tr.setSelection(start ? TextSelection.create(doc, start, end) : new AllSelection(doc)),
+  )
+  return editor
+}
 
 it.each([
   ['<ul><li>б</li><li>в</li></ul>', ['а', 'б', 'в', 'г']],

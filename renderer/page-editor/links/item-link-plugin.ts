@@ -31,7 +31,9 @@ export function zelkoraLinkPlugin(pageId: string | null, resolveRef: ResolveRef)
         const text = event.clipboardData?.getData('text/plain') ?? ''
         const html = event.clipboardData?.getData('text/html') ?? ''
         const inHtml = zelkoraRefFromHtmlPayload(html, new DOMParser())
-        if (inHtml.state === 'dirty') return false
+        // Copied from a page, a link keeps the words that it was given there.
+        const isOurs = inHtml.state === 'ref' && html.includes('data-pm-slice')
+        if (inHtml.state === 'dirty' || isOurs) return false
         const ref = inHtml.state === 'ref' ? inHtml.ref : extractZelkoraRefFromClipboardText(text)
         if (ref?.toLowerCase().startsWith(`${ZELKORA_URI_SCHEME}://`)) {
           void insertReference(view, ref, resolveRef)

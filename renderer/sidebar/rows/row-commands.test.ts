@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { newestUndo } from '../../ui'
-import { startCreateItemFolder, useSidebarStore } from '../sidebar-store'
+import { startCreateItemFolder, toggleProject, useSidebarStore } from '../sidebar-store'
 import { treeHandlers } from '../tree-handlers'
 import { commitRename, createItemFolder } from './row-commands'
 
@@ -31,4 +31,16 @@ it('the key never takes back an older name than the one that is being stored', a
   await second
   newestUndo()?.()
   expect(names).toEqual(['Сад', 'Лес', 'Сад'])
+})
+
+it('a project folds also after the clock was put back', () => {
+  vi.useFakeTimers()
+  const openProjects = () => useSidebarStore.getState().ui.expandedProjects
+  toggleProject('forest')
+  expect(openProjects()).toContain('forest')
+  vi.setSystemTime(Date.now() - 3_600_000)
+  vi.advanceTimersByTime(500)
+  toggleProject('forest')
+  expect(openProjects()).not.toContain('forest')
+  vi.useRealTimers()
 })

@@ -15,10 +15,10 @@ export const invoke: PageBridge['invoke'] = (channel, ...payload) => {
   return bridge ? bridge.invoke(channel, ...payload) : Promise.reject(missingBridge())
 }
 
-// What the user makes, does with folders, projects, spaces and the order of pages, or lets the assistant
-// write. No message offers to take that back.
+// What the user makes, does with folders, projects, spaces and the order of pages, turns a page into, or
+// lets the assistant write. No message offers to take that back.
 const STEP_WITHOUT_OFFER =
-  /^(item-folders|folders|projects|spaces):(?!list|count)|^items:(create|duplicate|reorder-sidebar)$|^llm:apply-action$/
+  /^(item-folders|folders|projects|spaces):(?!list|count)|^items:(convert-format|create|duplicate|flip-page-to-text|lock|reorder-sidebar)$|^versions:(activate|restore-as-copy)$|^(extract:to-page|files:delete|llm:apply-action)$/
 
 // For a page that is about to load anew: what it would still write was meant for the store that it
 // shows, and another one stands there.

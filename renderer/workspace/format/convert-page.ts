@@ -75,7 +75,8 @@ export function anchorTimeLabel(createdAt: string, now = new Date()): string {
 let returnToast = ''
 
 function offerReturn(itemId: string, id: string): void {
-  const textNow = () => tabOf(useEditorStore.getState(), itemId)?.body
+  // The caret can bring along the blank or the empty line that it stood behind: nobody has written that.
+  const textNow = () => tabOf(useEditorStore.getState(), itemId)?.body.replace(/\s+$/gm, '')
   const [converted, createdAt] = [textNow(), new Date().toISOString()]
   returnToast = toast(translateCached('format.converted'), 'info', {
     durationMs: UNDO_TOAST_MS,

@@ -16,6 +16,7 @@ import {
   MENU_ITEM_CLASS,
   MenuSeparator,
   Popover,
+  passUndo,
   translateCached,
   useT,
   useToastStore,
@@ -37,6 +38,7 @@ const toast = useToastStore.getState().push
 
 // Stores fields of the page that the pane shows. False: the user was told why not.
 export async function saveItemFields(itemId: string, fields: ItemFields): Promise<boolean> {
+  passUndo()
   try {
     // The text first: an answer with the text from before would come after it.
     await flushAndSaveAll()

@@ -3,7 +3,7 @@ import { createStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { PropertiesRail } from '../../item-panel'
 import { itemById, useItemsStore } from '../../items'
-import { useAppStore } from '../../shell'
+import { ErrorBoundary, useAppStore } from '../../shell'
 import { cn, focusedText, isInsideEscOwner } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { useIsMasked } from '../item-lock-store'
@@ -107,16 +107,21 @@ export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
               <div className="min-h-0 min-w-0 flex-1">
                 {isMasked && <LockedPageNotice itemId={tab.itemId} />}
                 {canEdit && (
-                  <TabEditor
+                  // A page that fails takes no other one along.
+                  <ErrorBoundary
                     key={`${tab.itemId}:${tab.viewMode}:${canvasNumber(tab)}`}
-                    tab={tab}
-                    live={live}
-                    hasHeader
-                    hasPageActions={!split}
-                    layoutWidth={layoutWidth}
-                    spellcheck={spellcheck.enabled}
-                    onStatsChange={setStats}
-                  />
+                    label="errorZone.editor"
+                  >
+                    <TabEditor
+                      tab={tab}
+                      live={live}
+                      hasHeader
+                      hasPageActions={!split}
+                      layoutWidth={layoutWidth}
+                      spellcheck={spellcheck.enabled}
+                      onStatsChange={setStats}
+                    />
+                  </ErrorBoundary>
                 )}
               </div>
               {canEdit && shownId && <PropertiesRail itemId={shownId} place={rail} />}

@@ -55,6 +55,8 @@ export function MarkupStage(props: MarkupStageProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const live = useRef<ImageMark | null>(null)
   const start = useRef<Point>({ x: 0, y: 0 })
+  // The one that draws. A hand that lies down beside it doesn't.
+  const pointer = useRef({ pointerId: 0, pointerType: '' })
   const frame = useRef(0)
   const [frameDraft, setFrameDraft] = useState<Rect | null>(null)
   const shownFrame = frameDraft ?? marquee
@@ -84,6 +86,9 @@ export function MarkupStage(props: MarkupStageProps) {
   function onPointerDown(event: PointerEvent<HTMLDivElement>) {
     if (event.button !== 0 || (event.target as Element).localName === 'input') return
     event.preventDefault()
+    // The hand can have lain there first.
+    const isPenOverHand = event.pointerType === 'pen' && pointer.current.pointerType === 'touch'
+    if (isDrawing.current && !isPenOverHand) return
     props.onPress()
     const at = pointOf(event)
     if (mode === 'draw' && tool === 'text') {
@@ -93,6 +98,8 @@ export function MarkupStage(props: MarkupStageProps) {
     }
     start.current = at
     isDrawing.current = true
+    pointer.current = event
+    setFrameDraft(null)
     event.currentTarget.setPointerCapture(event.pointerId)
     if (mode === 'crop') return
     live.current = startMark(tool === 'text' ? 'rect' : tool, mode === 'redact', look, at)
@@ -100,7 +107,7 @@ export function MarkupStage(props: MarkupStageProps) {
   }
 
   function onPointerMove(event: PointerEvent<HTMLDivElement>) {
-    if (!isDrawing.current) return
+    if (!isDrawing.current || event.pointerId !== pointer.current.pointerId) return
     if (mode === 'crop') {
       const drawn = rectFromPoints(start.current, pointOf(event))
       setFrameDraft(isCropFrame(drawn) ? clampCropRect(drawn, size) : null)
@@ -120,7 +127,7 @@ export function MarkupStage(props: MarkupStageProps) {
 
   // Comes however the gesture ends.
   function onEnd(event: PointerEvent<HTMLDivElement>) {
-    if (!isDrawing.current) return
+    if (!isDrawing.current || event.pointerId !== pointer.current.pointerId) return
     isDrawing.current = false
     if (frameDraft) props.onMarquee(frameDraft)
     setFrameDraft(null)

@@ -1,6 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import type { BuildInfo } from '../../shared/app/build-info'
-import { recordRendererEvent, workspacePorts } from '../shell'
 import {
   Button,
   DIALOG_BUTTON_CLASS,
@@ -10,6 +9,8 @@ import {
   translateCached as t,
 } from '../ui'
 import { buildErrorReport, type ErrorZone } from './error-report'
+import { recordRendererEvent } from './telemetry'
+import { workspacePorts } from './workspace-ports'
 
 interface ErrorBoundaryProps {
   // Of a part that fails on its own. Without it the boundary stands for the whole window.

@@ -2,9 +2,9 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, it, vi } from 'vitest'
-import { connectPage } from '../shell/testing'
 import { ErrorBoundary } from './error-boundary'
 import { buildErrorReport } from './error-report'
+import { connectPage } from './testing'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
