@@ -158,18 +158,29 @@ it.each([
   ],
   [
     'task',
-    'Ж',
+    'ЖЗ',
     blocks.checklist!('', 'А', 'Б') + lines('В'),
-    blocks.checklist!('', 'А', 'Ж') + lines('В'),
+    blocks.checklist!('', 'А', 'ЖЗ') + lines('В'),
+  ],
+  ['table', 'ЖЗ', blocks.table!('', 'Б', 'Д') + lines('В'), lines('ЖЗ', 'В')],
+  ['line of speech', '"', lines('Б', 'В'), lines('""', 'В')],
+  [
+    'list above another',
+    'paste',
+    `<ol>${items('Б')}</ol><ul>${items('Д', 'В', 'Е')}</ul>`,
+    `<ol>${items('Ж')}</ol><ul>${items('В', 'Е')}</ul>`,
   ],
 ])('the %s: %s takes it away, and the next line stays where it is', (_what, key, before, after) => {
   const page = open(before)
   const { doc, tr } = page.view.state
   const ends = [placeOf(doc, 'Б'), placeOf(doc, 'В')] as const
   page.view.dispatch(tr.setSelection(TextSelection.create(doc, ...ends)))
-  if (key === 'Ж') type(page, key)
+  if (key === 'paste') pasteInto(page, 'text/plain', 'Ж')
+  else if (/[Ж"]/.test(key)) type(page, key)
   else press(page, key)
-  expect(String(page.view.state.doc)).toBe(String(open(after).view.state.doc))
+  const changed = page.getValue()
+  page.undo()
+  expect([changed, page.getValue()]).toEqual([after, before].map(value => open(value).getValue()))
 })
 
 it.each([

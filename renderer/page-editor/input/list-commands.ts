@@ -1,7 +1,6 @@
 import type { ResolvedPos } from 'prosemirror-model'
 import { type Command, Selection, TextSelection, type Transaction } from 'prosemirror-state'
 import { canJoin, canSplit, findWrapping } from 'prosemirror-transform'
-import { deleteUpToLine } from '../core/document-rules'
 import { endsAtNextLine } from './paste-room'
 
 export function isInListContext($pos: ResolvedPos): boolean {
@@ -155,15 +154,6 @@ export const deleteSelectedItems: Command = (state, dispatch) => {
   if (empty || !['bullet_list', 'ordered_list'].includes(list)) return false
   if (endsAtNextLine(state.selection)) return false
   dispatch?.(state.tr.delete($from.pos, $to.pos).scrollIntoView())
-  return true
-}
-
-// Enter over whole lines leaves an empty one above the next.
-export const emptySelectedLines: Command = ({ selection, tr }, dispatch) => {
-  if (!endsAtNextLine(selection)) return false
-  deleteUpToLine(tr, selection)
-  const next = Selection.near(tr.doc.resolve(tr.mapping.map(selection.to)))
-  dispatch?.(tr.setSelection(next).scrollIntoView())
   return true
 }
 
