@@ -162,6 +162,12 @@ it.each([
     blocks.checklist!('', 'А', 'Б') + lines('В'),
     blocks.checklist!('', 'А', 'ЖЗ') + lines('В'),
   ],
+  [
+    'only line of a section above a table in a quote',
+    'Delete',
+    `${titled('Б')}<blockquote>${blocks.table!('', 'Д', 'В')}</blockquote>`,
+    `${titled('')}<blockquote>${blocks.table!('', '', 'В')}</blockquote>`,
+  ],
   ['table', 'ЖЗ', blocks.table!('', 'Б', 'Д') + lines('В'), lines('ЖЗ', 'В')],
   ['line of speech', '"', lines('Б', 'В'), lines('""', 'В')],
   [
