@@ -112,6 +112,15 @@ export function setCaretBehind(tr: Transaction, pos: number, onOwnLine = false):
   return replaceNodeSelectionWithCaret(tr.setSelection(Selection.near(tr.doc.resolve(pos), 1)))
 }
 
+// What is selected up to a line, which stays where it is. So does the first one, with what is left of it.
+export function deleteUpToLine(tr: Transaction, { $from, $to }: Selection): Transaction {
+  const block = $from.sharedDepth($to.pos) + 1
+  let end = $to.pos
+  for (let depth = $to.depth; end === $to.start(depth); depth--) end = $to.before(depth)
+  tr.delete($from.after(block), end).delete($from.pos, $from.end(block))
+  return tr.setSelection(TextSelection.create(tr.doc, $from.pos)).scrollIntoView()
+}
+
 // The nearer end of a word: whatever is dropped on one doesn't tear it apart.
 export function besideWord(doc: Node, pos: number): number {
   const { parent, parentOffset } = doc.resolve(pos)

@@ -37,6 +37,7 @@ import {
   NOTE_CODE_LOOKS_TR,
   NOTE_CODE_MIRROR_TR,
   NOTE_HISTORY_APPLY_TR,
+  PASTE_ROOM_TR,
   SCROLL_SUPPRESS_TR,
   TABLE_ORDER_TR,
   UNSTORED_TR,
@@ -478,7 +479,8 @@ export class EditorSession {
     const mirrored: string | undefined = root.docChanged && root.getMeta(NOTE_CODE_MIRROR_TR)
     const told = mirrored ? { type: mirrored, data: null } : (this.input ?? PROGRAMMATIC)
     const input = { ...told, isRepeated: this.isKeyRepeated }
-    if (root.docChanged) this.input = null
+    // What makes room for a letter isn't that letter yet.
+    if (root.docChanged && !root.getMeta(PASTE_ROOM_TR)) this.input = null
     const isBackground = BACKGROUND_METAS.some(meta => root.getMeta(meta))
     const type = root.getMeta(TABLE_ORDER_TR) ? 'insertText' : input.type
     const isDeferred =

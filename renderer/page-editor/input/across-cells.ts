@@ -12,11 +12,12 @@ import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { carriesFiles } from '../arriving/pasted-and-dropped'
 import { deleteAcrossCells } from '../blocks/layout/layout-cells'
 import { parseClipboardGrid } from '../clipboard-grid'
-import { emptyParagraph, setCaretBehind } from '../core/document-rules'
+import { deleteUpToLine, emptyParagraph, setCaretBehind } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { FIELDS } from '../navigation/block-caret'
 import { withoutCutFrames } from './cut-frames'
-import { leaveNextLine } from './paste-room'
+import { endsAtNextLine } from './paste-room'
+import { typeOver } from './type-over-blocks'
 
 // Whatever replaces a selection leaves the cells of a layout that it cuts where they are, and the
 // section that it begins in, whose title isn't selected.
@@ -34,13 +35,17 @@ export function acrossCellsPlugin(): Plugin {
       },
       handleKeyDown(view, { key, ctrlKey, metaKey }) {
         // With these, Enter makes a line beside the selection.
-        if (key === 'Enter') return !ctrlKey && !metaKey && clear(view)
-        return (key === 'Backspace' || key === 'Delete') && clear(view)
+        if (key === 'Enter') return !ctrlKey && !metaKey && clear(view, deleteForWords(view.state))
+        const isDelete = key === 'Backspace' || key === 'Delete'
+        return isDelete && clear(view, deleteAcrossFrames(view.state))
       },
       handleTextInput(view, _from, _to, text) {
-        const tr = deleteAcrossFrames(view.state)
-        if (tr) replaceSelected(view, tr.insertText(text))
-        return tr !== null
+        const tr = deleteForWords(view.state)
+        if (!tr) return false
+        // Apart from the letter, which can then become a pair of quotes, say.
+        replaceSelected(view, tr.setMeta(PASTE_ROOM_TR, true))
+        typeOver(view, text)
+        return true
       },
       handleDOMEvents: {
         cut(view, event) {
@@ -82,9 +87,9 @@ export function behindFramesPlugin(): Plugin {
       handlePaste(view, { clipboardData }, slice) {
         // What is pasted goes where the caret is then. For an empty clipboard nothing gives way.
         const hasContent = slice.size > 0 || carriesFiles(clipboardData)
-        if (hasContent && deleteAcrossFrames(view.state)) leaveNextLine(view)
-        const cleared = deleteAcrossFrames(view.state)
-        if (cleared && hasContent) replaceSelected(view, cleared.setMeta(PASTE_ROOM_TR, true))
+        const isAcross = hasContent && deleteAcrossFrames(view.state) !== null
+        const cleared = isAcross ? deleteForWords(view.state) : null
+        if (cleared) replaceSelected(view, cleared.setMeta(PASTE_ROOM_TR, true))
         const tr = view.state.tr.deleteSelection()
         const frame = frameAround(tr.selection.$from)
         if (!frame) return false
@@ -172,8 +177,7 @@ export function frameAround($pos: ResolvedPos): number {
   return $pos.node(depth).type.spec.traits?.isFrame ? depth : 0
 }
 
-function clear(view: EditorView): boolean {
-  const tr = deleteAcrossFrames(view.state)
+function clear(view: EditorView, tr: Transaction | null): boolean {
   if (tr) replaceSelected(view, tr)
   return tr !== null
 }
@@ -190,10 +194,25 @@ function deleteAcrossFrames(state: EditorState): Transaction | null {
 }
 
 function deleteOutOfSection({ selection, tr }: EditorState): Transaction | null {
-  const { $from, from, to } = selection
+  const { $from, $to, from, to } = selection
   if (!(selection instanceof TextSelection)) return null
   for (let depth = $from.sharedDepth(to) + 1; depth <= $from.depth; depth++) {
-    if ($from.node(depth).type.name === 'section') return tr.delete(from, to).scrollIntoView()
+    if ($from.node(depth).type.name !== 'section') continue
+    if ($to.parentOffset > 0) return tr.delete(from, to).scrollIntoView()
+    deleteUpToLine(tr, selection)
+    // The line that is left empty goes, but not the only one.
+    const canGo = $from.parentOffset === 0 && $from.index(depth) > 0
+    return canGo ? tr.delete(from - 1, from + 1) : tr
   }
   return null
+}
+
+// What comes instead takes the place of whole lines, or of a table, and doesn't join the next line.
+function deleteForWords(state: EditorState): Transaction | null {
+  const { selection, tr } = state
+  const cleared = deleteAcrossCells(state)
+  if (cleared) return setCaretBehind(cleared, cleared.mapping.map(selection.from, -1), true)
+  if (!endsAtNextLine(selection)) return deleteOutOfSection(state)
+  const marks = selection.$from.marksAcross(selection.$to) ?? []
+  return deleteUpToLine(tr, selection).ensureMarks(marks)
 }

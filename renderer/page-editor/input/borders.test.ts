@@ -133,6 +133,62 @@ it.each([
   ])
 })
 
+const titled = (...texts: string[]) =>
+  section(false)('А', 'Г', '').replace(lines('Г'), lines(...texts))
+it.each([
+  ['last line of a section', 'Delete', titled('Г', 'Б') + lines('В'), titled('Г') + lines('В')],
+  ['only line of a section', 'Delete', titled('Б') + lines('В'), titled('') + lines('В')],
+  [
+    'end of a section and of what a list begins with',
+    'Backspace',
+    `${titled('ГБ')}<ul>${items('Д', 'В', 'Е')}</ul>`,
+    `${titled('Г')}<ul>${items('В', 'Е')}</ul>`,
+  ],
+  [
+    'point within another',
+    'Delete',
+    `<ul><li>${lines('А')}<ul>${items('Г', 'Б')}</ul></li>${items('В')}</ul>`,
+    `<ul><li>${lines('А')}<ul>${items('Г')}</ul></li>${items('В')}</ul>`,
+  ],
+  [
+    'text of a point within another',
+    'Enter',
+    `<ul><li>${lines('А')}<ul>${items('Б')}</ul></li>${items('В')}</ul>`,
+    `<ul><li>${lines('А')}<ul>${items('')}</ul></li>${items('В')}</ul>`,
+  ],
+  [
+    'task',
+    'ЖЗ',
+    blocks.checklist!('', 'А', 'Б') + lines('В'),
+    blocks.checklist!('', 'А', 'ЖЗ') + lines('В'),
+  ],
+  [
+    'only line of a section above a table in a quote',
+    'Delete',
+    `${titled('Б')}<blockquote>${blocks.table!('', 'Д', 'В')}</blockquote>`,
+    `${titled('')}<blockquote>${blocks.table!('', '', 'В')}</blockquote>`,
+  ],
+  ['table', 'ЖЗ', blocks.table!('', 'Б', 'Д') + lines('В'), lines('ЖЗ', 'В')],
+  ['line of speech', '"', lines('Б', 'В'), lines('""', 'В')],
+  [
+    'list above another',
+    'paste',
+    `<ol>${items('Б')}</ol><ul>${items('Д', 'В', 'Е')}</ul>`,
+    `<ol>${items('Ж')}</ol><ul>${items('В', 'Е')}</ul>`,
+  ],
+])('the %s: %s takes it away, and the next line stays where it is', (_what, key, before, after) => {
+  const page = open(before)
+  const { doc, tr } = page.view.state
+  const ends = [placeOf(doc, 'Б'), placeOf(doc, 'В')] as const
+  page.view.dispatch(tr.setSelection(TextSelection.create(doc, ...ends)))
+  if (key === 'paste') pasteInto(page, 'text/plain', 'Ж')
+  else if (/[Ж"]/.test(key)) type(page, key)
+  else press(page, key)
+  const changed = page.getValue()
+  page.undo()
+  expect([changed, page.getValue()]).toEqual([after, before].map(value => open(value).getValue()))
+})
+
 it.each([
   ['words', ['Delete'], items('АБ', 'В')],
   ['place, when empty', ['Enter', 'Delete'], items('А', 'Б', 'В')],
@@ -305,6 +361,8 @@ it.each(SEEDS)('no word vanishes on a walk through the page (seed %i)', seed => 
     const before = placesOfWords(doc)
     const { selection } = view.state
     const spared = selectedWords(doc, selection)
+    const { $to, empty } = selection
+    const next = !empty && $to.parentOffset === 0 && $to.nodeAfter?.text?.[0]
     const written = word()
     const steps: Record<string, () => void> = {
       type: () => type(page, written),
@@ -325,6 +383,10 @@ it.each(SEEDS)('no word vanishes on a walk through the page (seed %i)', seed => 
       if (after.get(lost) !== place && (isKept || !spared.has(lost))) {
         expect.fail(`${lost} is ${after.get(lost) ?? 'gone'}: ${step}, now ${view.state.doc}`)
       }
+    }
+    // No section takes in the line that the selection ends in front of.
+    if (next && /type|Delete|Backspace/.test(name)) {
+      expect([undefined, sectionOf(doc, next)], step).toContain(sectionOf(view.state.doc, next))
     }
     if (/type|paste|lines/.test(name)) expect([step, after.get(written)]).toEqual([step, 'seen'])
   }
@@ -361,6 +423,10 @@ function placeOf(doc: Node, word: string): number {
     if (text?.includes(word)) place = pos + text.indexOf(word)
   })
   return place
+}
+
+function sectionOf(doc: Node, word: string): string | undefined {
+  return doc.resolve(placeOf(doc, word)).node(-1)?.attrs.title
 }
 
 function select({ view }: EditorSession, word: string): void {

@@ -41,17 +41,33 @@ export function leaveFirstFrame(key: 'up' | 'left'): Command {
   }
 }
 
-// With Shift.
+// With Shift. What is one thing comes by a press of its own, and takes no words beside it along.
 export function extendSelection(key: ArrowKey): Command {
   return ({ selection, doc, tr }, dispatch, view) => {
     const next = view && nextLine(view, key)
-    const isOurs =
-      next && [hasFixedPart, isOneThing].some(it => isCrossing(selection.$head, next, it))
-    if (!isOurs) return false
-    const extended = TextSelection.create(doc, selection.anchor, placeInLine(view, key, next))
-    dispatch?.(tr.setSelection(extended).scrollIntoView())
+    if (!next) return false
+    const { $head, anchor } = selection
+    const isBack = key === 'up' || key === 'left'
+    // It can also begin or end the page.
+    const $beyond = next.sameParent($head) ? doc.resolve(isBack ? 0 : doc.content.size) : next
+    const isBlock = [isOneThing, isFolded].some(it => isCrossing($head, $beyond, it))
+    const isToStart = isVertical(key) && isFromStart(view, $head, next)
+    if (!isBlock && !isToStart && !isCrossing($head, next, hasFixedPart)) return false
+    const edge = isBack ? $head.start() : $head.end()
+    const place = $head.pos === edge ? next.pos : edge
+    const column = isToStart ? next.start() : $head.pos
+    const head = isBlock ? place : placeInLine(view, key, next, column)
+    dispatch?.(tr.setSelection(TextSelection.create(doc, anchor, head)).scrollIntoView())
     return true
   }
+}
+
+// Whoever has pressed Home means the beginning of the next line, too. Where that stands further out, its
+// first letters would come along.
+function isFromStart(view: EditorView, $head: ResolvedPos, next: ResolvedPos): boolean {
+  const leftOf = (pos: number) => view.coordsAtPos(pos).left
+  const left = leftOf($head.pos)
+  return left === leftOf($head.start()) && left !== leftOf(next.start())
 }
 
 // The near end of the line that the key leads to. Null: it stays in the same block.
@@ -115,6 +131,10 @@ function hasFixedPart({ type }: Node): boolean {
   return type.spec.traits?.hasFixedPart === true
 }
 
+function isFolded({ attrs }: Node): boolean {
+  return attrs.collapsed === true
+}
+
 function isOneThing({ type, isBlock, isAtom }: Node, isAroundBoth: boolean): boolean {
   return !isAroundBoth && ((isBlock && isAtom) || type.spec.isolating === true)
 }
@@ -142,10 +162,15 @@ function isSameLine(view: EditorView, one: number, other: number): boolean {
 }
 
 // Up and down, as far to the right as the caret is now.
-function placeInLine(view: EditorView, key: ArrowKey, line: ResolvedPos): number {
+function placeInLine(
+  view: EditorView,
+  key: ArrowKey,
+  line: ResolvedPos,
+  column = view.state.selection.head,
+): number {
   if (!isVertical(key) || line.sameParent(view.state.selection.$head)) return line.pos
   const { top, bottom } = view.coordsAtPos(line.pos)
-  const { left } = view.coordsAtPos(view.state.selection.head)
+  const { left } = view.coordsAtPos(column)
   const found = view.posAtCoords({ left, top: (top + bottom) / 2 })?.pos ?? line.pos
   return Math.min(Math.max(found, line.start()), line.end())
 }

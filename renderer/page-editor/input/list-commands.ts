@@ -1,6 +1,7 @@
 import type { ResolvedPos } from 'prosemirror-model'
 import { type Command, Selection, TextSelection, type Transaction } from 'prosemirror-state'
 import { canJoin, canSplit, findWrapping } from 'prosemirror-transform'
+import { endsAtNextLine } from './paste-room'
 
 export function isInListContext($pos: ResolvedPos): boolean {
   return hasAncestor($pos, ['list_item', 'checklist', 'checklist_item'])
@@ -146,11 +147,12 @@ export const liftFirstChecklistItem: Command = (state, dispatch) => {
 }
 
 // Of selected items one stays, empty. The library would take the whole list away and leave
-// the caret in the text behind it.
+// the caret in the text behind it. Up to the next line it does well.
 export const deleteSelectedItems: Command = (state, dispatch) => {
   const { $from, $to, empty } = state.selection
   const list = $from.node($from.sharedDepth($to.pos)).type.name
   if (empty || !['bullet_list', 'ordered_list'].includes(list)) return false
+  if (endsAtNextLine(state.selection)) return false
   dispatch?.(state.tr.delete($from.pos, $to.pos).scrollIntoView())
   return true
 }

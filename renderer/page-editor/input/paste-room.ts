@@ -1,8 +1,8 @@
 import { type Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
-import { Selection, TextSelection, type Transaction } from 'prosemirror-state'
+import type { Selection, Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
-import { emptyParagraph } from '../core/document-rules'
+import { deleteUpToLine, emptyParagraph } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { changeListKind, isLine } from '../list-kinds'
 
@@ -46,13 +46,7 @@ export function makeTaskOfEmptyPoint(view: EditorView, { content }: Slice): void
 export function leaveNextLine({ state, dispatch }: EditorView): void {
   const { tr, selection } = state
   if (!endsAtNextLine(selection)) return
-  const { $from, $to, from } = selection
-  // A table or columns between them would stay, with empty cells.
-  const depth = $from.sharedDepth($to.pos) + 1
-  tr.delete($from.after(depth), $to.before(depth)).setMeta(PASTE_ROOM_TR, true)
-  const next = tr.doc.resolve(tr.mapping.map($to.before()))
-  const end = Selection.findFrom(next, -1, true)?.to
-  dispatch(tr.setSelection(TextSelection.create(tr.doc, from, end)))
+  dispatch(deleteUpToLine(tr, selection).setMeta(PASTE_ROOM_TR, true))
 }
 
 export function endsAtNextLine({ $from, $to, empty }: Selection): boolean {

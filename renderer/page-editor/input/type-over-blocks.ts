@@ -9,6 +9,7 @@ import { CellSelection } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { lineBesideBlockTr, replaceNodeSelectionWithCaret } from '../core/document-rules'
 import { composeInBlock, leadCaretAlone } from '../core/late-caret'
+import { PASTE_ROOM_TR } from '../core/transaction-metas'
 
 // Letters that come without a key press (from an emoji panel, by voice, from an input method) go
 // past the editor. Over a selection of several blocks the browser would join these itself, and
@@ -70,7 +71,7 @@ function isInOneBlock(selection: Selection): boolean {
   return selection instanceof TextSelection && selection.$from.sameParent(selection.$to)
 }
 
-function typeOver(view: EditorView, text: string): void {
+export function typeOver(view: EditorView, text: string): void {
   const { selection, tr } = view.state
   const { from, to } = selection
   const insert = () => tr.insertText(text).scrollIntoView()
@@ -87,6 +88,7 @@ function pressEnter(view: EditorView): void {
 // What is being composed can't be held back. It comes to the place that a typed letter would take.
 function makeRoom(view: EditorView): void {
   const dispatch = (tr: Transaction) => {
+    if (tr.getMeta(PASTE_ROOM_TR)) return view.dispatch(tr)
     const { $head, head } = tr.selection
     const marks = $head.marks()
     view.dispatch(tr.delete(head - 1, head).ensureMarks(marks))

@@ -68,7 +68,7 @@ export function deleteAcrossCells(state: EditorState): Transaction | null {
   }
   for (const piece of pieces.toReversed()) {
     if (piece.isWhole) tr.replaceWith(piece.from, piece.to, emptyParagraph(doc.type.schema))
-    else tr.deleteRange(piece.from, piece.to)
+    else tr.delete(piece.from, piece.to)
   }
   const caret = Selection.near(tr.doc.resolve(tr.mapping.map(from, -1)), 1)
   return tr.setSelection(caret).scrollIntoView()
