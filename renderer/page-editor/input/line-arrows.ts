@@ -43,31 +43,59 @@ export function leaveFirstFrame(key: 'up' | 'left'): Command {
 
 // With Shift. What is one thing comes by a press of its own, and takes no words beside it along.
 export function extendSelection(key: ArrowKey): Command {
+  const dir = directionOf(key)
+  let emptyLine: Selection | null = null
   return ({ selection, doc, tr }, dispatch, view) => {
+    const { $anchor, $head, anchor } = selection
+    const extendTo = (head: number) => {
+      dispatch?.(tr.setSelection(TextSelection.create(doc, anchor, head)).scrollIntoView())
+      return true
+    }
+    const isReturning = (anchor - $head.pos) * dir > 0
+    const back = view && isReturning && isVertical(key) ? placeBack(view, dir) : null
+    if (back !== null) return extendTo(back)
     const next = view && nextLine(view, key)
     if (!next) return false
-    const { $head, anchor } = selection
-    const isBack = key === 'up' || key === 'left'
-    // It can also begin or end the page.
-    const $beyond = next.sameParent($head) ? doc.resolve(isBack ? 0 : doc.content.size) : next
-    const isBlock = [isOneThing, isFolded].some(it => isCrossing($head, $beyond, it))
-    const isToStart = isVertical(key) && isFromStart(view, $head, next)
-    if (!isBlock && !isToStart && !isCrossing($head, next, hasFixedPart)) return false
-    const edge = isBack ? $head.start() : $head.end()
-    const place = $head.pos === edge ? next.pos : edge
-    const column = isToStart ? next.start() : $head.pos
-    const head = isBlock ? place : placeInLine(view, key, next, column)
-    dispatch?.(tr.setSelection(TextSelection.create(doc, anchor, head)).scrollIntoView())
-    return true
+    const isBlock = isBesideBlock($head, dir)
+    // Nothing of an empty line can be selected, but it takes a press as others do.
+    if (isBlock && !isReturning && $head.parent.content.size === 0 && selection !== emptyLine) {
+      emptyLine = selection
+      return true
+    }
+    const edge = dir < 0 ? $head.start() : $head.end()
+    const isPast = $head.pos === edge || (isReturning && !$head.sameParent($anchor))
+    if (isBlock) return extendTo(isPast ? next.pos : edge)
+    const $column = isReturning ? $anchor : $head
+    const isToStart = isVertical(key) && isFromStart(view, $column, next)
+    if (!isToStart && !isCrossing($head, next, hasFixedPart)) return false
+    return extendTo(placeInLine(view, key, next, isToStart ? next.start() : $column.pos))
   }
+}
+
+// The way to a block stops at the end of the line beside it. The way back does, too, and goes on in the
+// column that one began in.
+function placeBack(view: EditorView, dir: -1 | 1): number | null {
+  const { $head, anchor } = view.state.selection
+  const isAtEnd = $head.parent.isTextblock && $head.pos === (dir < 0 ? $head.end() : $head.start())
+  if (!isAtEnd || !isBesideBlock($head, dir < 0 ? 1 : -1)) return null
+  const place = placeUnder(view, anchor, $head)
+  return place === $head.pos ? null : place
+}
+
+// It can also begin or end the page.
+function isBesideBlock($head: ResolvedPos, dir: -1 | 1): boolean {
+  const { doc } = $head
+  const next = lineBeyond($head, dir)
+  const $beyond = next?.sameParent($head) ? doc.resolve(dir < 0 ? 0 : doc.content.size) : next
+  return $beyond !== null && [isOneThing, isFolded].some(it => isCrossing($head, $beyond, it))
 }
 
 // Whoever has pressed Home means the beginning of the next line, too. Where that stands further out, its
 // first letters would come along.
-function isFromStart(view: EditorView, $head: ResolvedPos, next: ResolvedPos): boolean {
+function isFromStart(view: EditorView, $from: ResolvedPos, next: ResolvedPos): boolean {
   const leftOf = (pos: number) => view.coordsAtPos(pos).left
-  const left = leftOf($head.pos)
-  return left === leftOf($head.start()) && left !== leftOf(next.start())
+  const left = leftOf($from.pos)
+  return left === leftOf($from.start()) && left !== leftOf(next.start())
 }
 
 // The near end of the line that the key leads to. Null: it stays in the same block.
@@ -75,7 +103,7 @@ function nextLine(view: EditorView, key: ArrowKey): ResolvedPos | null {
   const { selection } = view.state
   const { $head } = selection
   if (!(selection instanceof TextSelection)) return null
-  const dir = key === 'up' || key === 'left' ? -1 : 1
+  const dir = directionOf(key)
   const edge = dir < 0 ? $head.start() : $head.end()
   const isLeaving = isVertical(key) ? isSameLine(view, $head.pos, edge) : $head.pos === edge
   return isLeaving ? lineBeyond($head, dir) : null
@@ -152,6 +180,10 @@ function isCrossing(
   return isFound
 }
 
+function directionOf(key: ArrowKey): -1 | 1 {
+  return key === 'up' || key === 'left' ? -1 : 1
+}
+
 function isVertical(key: ArrowKey): boolean {
   return key === 'up' || key === 'down'
 }
@@ -169,6 +201,10 @@ function placeInLine(
   column = view.state.selection.head,
 ): number {
   if (!isVertical(key) || line.sameParent(view.state.selection.$head)) return line.pos
+  return placeUnder(view, column, line)
+}
+
+function placeUnder(view: EditorView, column: number, line: ResolvedPos): number {
   const { top, bottom } = view.coordsAtPos(line.pos)
   const { left } = view.coordsAtPos(column)
   const found = view.posAtCoords({ left, top: (top + bottom) / 2 })?.pos ?? line.pos
