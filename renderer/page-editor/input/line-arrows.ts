@@ -41,45 +41,37 @@ export function leaveFirstFrame(key: 'up' | 'left'): Command {
   }
 }
 
+const OPPOSITE = { up: 'down', down: 'up', left: 'right', right: 'left' } as const
+
+// Each selection that a press has made, with the one before it. The opposite key leads back there.
+const pressed = new WeakMap<Selection, { key: ArrowKey; former: Selection }>()
+
 // With Shift. What is one thing comes by a press of its own, and takes no words beside it along.
 export function extendSelection(key: ArrowKey): Command {
-  const dir = directionOf(key)
-  let emptyLine: Selection | null = null
   return ({ selection, doc, tr }, dispatch, view) => {
-    const { $anchor, $head, anchor } = selection
-    const extendTo = (head: number) => {
-      dispatch?.(tr.setSelection(TextSelection.create(doc, anchor, head)).scrollIntoView())
+    const last = pressed.get(selection)
+    if (last?.key === OPPOSITE[key]) {
+      dispatch?.(tr.setSelection(last.former).scrollIntoView())
       return true
     }
-    const isReturning = (anchor - $head.pos) * dir > 0
-    const back = view && isReturning && isVertical(key) ? placeBack(view, dir) : null
-    if (back !== null) return extendTo(back)
     const next = view && nextLine(view, key)
     if (!next) return false
+    const { $head, anchor } = selection
+    const dir = directionOf(key)
     const isBlock = isBesideBlock($head, dir)
-    // Nothing of an empty line can be selected, but it takes a press as others do.
-    if (isBlock && !isReturning && $head.parent.content.size === 0 && selection !== emptyLine) {
-      emptyLine = selection
-      return true
-    }
+    const isToStart = isVertical(key) && isFromStart(view, $head, next)
+    if (!isBlock && !isToStart && !isCrossing($head, next, hasFixedPart)) return false
     const edge = dir < 0 ? $head.start() : $head.end()
-    const isPast = $head.pos === edge || (isReturning && !$head.sameParent($anchor))
-    if (isBlock) return extendTo(isPast ? next.pos : edge)
-    const $column = isReturning ? $anchor : $head
-    const isToStart = isVertical(key) && isFromStart(view, $column, next)
-    if (!isToStart && !isCrossing($head, next, hasFixedPart)) return false
-    return extendTo(placeInLine(view, key, next, isToStart ? next.start() : $column.pos))
+    // Nothing of an empty line can be selected, but it takes a press as others do.
+    const isPast = $head.pos === edge && ($head.start() < $head.end() || last?.former.eq(selection))
+    const column = isToStart ? next.start() : $head.pos
+    const place = isPast ? next.pos : edge
+    const head = isBlock ? place : placeInLine(view, key, next, column)
+    const extended = TextSelection.create(doc, anchor, head)
+    pressed.set(extended, { key, former: selection })
+    dispatch?.(tr.setSelection(extended).scrollIntoView())
+    return true
   }
-}
-
-// The way to a block stops at the end of the line beside it. The way back does, too, and goes on in the
-// column that one began in.
-function placeBack(view: EditorView, dir: -1 | 1): number | null {
-  const { $head, anchor } = view.state.selection
-  const isAtEnd = $head.parent.isTextblock && $head.pos === (dir < 0 ? $head.end() : $head.start())
-  if (!isAtEnd || !isBesideBlock($head, dir < 0 ? 1 : -1)) return null
-  const place = placeUnder(view, anchor, $head)
-  return place === $head.pos ? null : place
 }
 
 // It can also begin or end the page.
@@ -201,10 +193,6 @@ function placeInLine(
   column = view.state.selection.head,
 ): number {
   if (!isVertical(key) || line.sameParent(view.state.selection.$head)) return line.pos
-  return placeUnder(view, column, line)
-}
-
-function placeUnder(view: EditorView, column: number, line: ResolvedPos): number {
   const { top, bottom } = view.coordsAtPos(line.pos)
   const { left } = view.coordsAtPos(column)
   const found = view.posAtCoords({ left, top: (top + bottom) / 2 })?.pos ?? line.pos
