@@ -645,6 +645,15 @@ test('arrows lead out of tasks, and selections take what they show', async ({ ap
   await press('Shift+Home', 'Delete')
   await expect(text(page).locator('> *')).toHaveText([''])
 
+  // From below a list and back, the first letter isn't taken along.
+  await keyboard.type('- хлеб')
+  await press('Enter', 'Enter')
+  await keyboard.type('дом')
+  await press('Home', 'ArrowRight', 'Shift+ArrowUp', 'Shift+ArrowDown')
+  await keyboard.type('!')
+  await expect(text(page).locator('> p').first()).toHaveText('д!ом')
+  await press('Control+KeyA', 'Control+KeyA', 'Delete')
+
   // A page that begins with code, come to from its title.
   await keyboard.type('/код')
   await press('Enter', 'Control+Enter', 'Shift+Tab', 'Tab')

@@ -59,7 +59,7 @@ export function extendSelection(key: ArrowKey): Command {
     const { $head, anchor } = selection
     const dir = directionOf(key)
     const isBlock = isBesideBlock($head, dir)
-    const isToStart = isVertical(key) && isFromStart(view, $head, next)
+    const isToStart = isVertical(key) && isFromStart(view, next)
     if (!isBlock && !isToStart && !isCrossing($head, next, hasFixedPart)) return false
     const edge = dir < 0 ? $head.start() : $head.end()
     // Nothing of an empty line can be selected, but it takes a press as others do.
@@ -84,10 +84,11 @@ function isBesideBlock($head: ResolvedPos, dir: -1 | 1): boolean {
 
 // Whoever has pressed Home means the beginning of the next line, too. Where that stands further out, its
 // first letters would come along.
-function isFromStart(view: EditorView, $from: ResolvedPos, next: ResolvedPos): boolean {
+function isFromStart(view: EditorView, next: ResolvedPos): boolean {
+  const { $anchor, $head } = view.state.selection
   const leftOf = (pos: number) => view.coordsAtPos(pos).left
-  const left = leftOf($from.pos)
-  return left === leftOf($from.start()) && left !== leftOf(next.start())
+  const isAtStart = ($pos: ResolvedPos) => leftOf($pos.pos) === leftOf($pos.start())
+  return isAtStart($anchor) && isAtStart($head) && leftOf($head.pos) !== leftOf(next.start())
 }
 
 // The near end of the line that the key leads to. Null: it stays in the same block.
