@@ -652,6 +652,16 @@ test('arrows lead out of tasks, and selections take what they show', async ({ ap
   await press('Home', 'ArrowRight', 'Shift+ArrowUp', 'Shift+ArrowDown')
   await keyboard.type('!')
   await expect(text(page).locator('> p').first()).toHaveText('д!ом')
+  // Nor are the words below columns, from the last of these.
+  await press('End', 'Enter')
+  await keyboard.type('/колонки')
+  await press('Enter', 'Control+End')
+  await keyboard.type('сад')
+  await text(page).locator('.note-layout p').last().click()
+  await keyboard.type('лук')
+  await press('Home', 'Shift+ArrowDown', 'Delete')
+  await expect(text(page).locator('.note-layout')).not.toContainText('лук')
+  await expect(text(page).locator('> p').last()).toHaveText('сад')
   await press('Control+KeyA', 'Control+KeyA', 'Delete')
 
   // A page that begins with code, come to from its title.

@@ -54,14 +54,17 @@ export function extendSelection(key: ArrowKey): Command {
       dispatch?.(tr.setSelection(last.former).scrollIntoView())
       return true
     }
-    const next = view && nextLine(view, key)
-    if (!next) return false
+    if (!view) return false
     const { $head, anchor } = selection
     const dir = directionOf(key)
-    const isBlock = isBesideBlock($head, dir)
+    const edge = dir < 0 ? $head.start() : $head.end()
+    // Out of a column, the line's end comes first as well.
+    const beside = $head.pos === edge ? null : lineBesideCell(view, key)
+    const next = beside ?? nextLine(view, key)
+    if (!next) return false
+    const isBlock = beside !== null || isBesideBlock($head, dir)
     const isToStart = isVertical(key) && isFromStart(view, next)
     if (!isBlock && !isToStart && !isCrossing($head, next, hasFixedPart)) return false
-    const edge = dir < 0 ? $head.start() : $head.end()
     // Nothing of an empty line can be selected, but it takes a press as others do.
     const isPast = $head.pos === edge && ($head.start() < $head.end() || last?.former.eq(selection))
     const column = isToStart ? next.start() : $head.pos
