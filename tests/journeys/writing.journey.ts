@@ -632,13 +632,37 @@ test('arrows lead out of tasks, and selections take what they show', async ({ ap
   await press('Enter', 'Control+Enter')
   await keyboard.type('конец')
   await text(page).getByText('домой').click()
+  await press('Home', 'Shift+ArrowDown', 'Shift+ArrowUp')
+  await keyboard.type('скорее ')
+  await expect(text(page).locator('> p').first()).toHaveText('Отпуск')
   await press('Home', 'Shift+ArrowDown', 'Delete')
-  await expect(text(page).locator('.note-code-block')).toBeVisible()
+  // So is an empty one.
+  await press('Shift+ArrowDown')
   await keyboard.type('[] визы')
+  await expect(text(page).locator('.note-code-block')).toBeVisible()
   await press('Control+End')
   for (let line = 0; line < 3; line++) await press('Shift+ArrowUp')
   await press('Shift+Home', 'Delete')
   await expect(text(page).locator('> *')).toHaveText([''])
+
+  // From below a list and back, the first letter isn't taken along.
+  await keyboard.type('- хлеб')
+  await press('Enter', 'Enter')
+  await keyboard.type('дом')
+  await press('Home', 'ArrowRight', 'Shift+ArrowUp', 'Shift+ArrowDown')
+  await keyboard.type('!')
+  await expect(text(page).locator('> p').first()).toHaveText('д!ом')
+  // Nor are the words below columns, from the last of these.
+  await press('End', 'Enter')
+  await keyboard.type('/колонки')
+  await press('Enter', 'Control+End')
+  await keyboard.type('сад')
+  await text(page).locator('.note-layout p').last().click()
+  await keyboard.type('лук')
+  await press('Home', 'Shift+ArrowDown', 'Delete')
+  await expect(text(page).locator('.note-layout')).not.toContainText('лук')
+  await expect(text(page).locator('> p').last()).toHaveText('сад')
+  await press('Control+KeyA', 'Control+KeyA', 'Delete')
 
   // A page that begins with code, come to from its title.
   await keyboard.type('/код')

@@ -41,33 +41,57 @@ export function leaveFirstFrame(key: 'up' | 'left'): Command {
   }
 }
 
+const OPPOSITE = { up: 'down', down: 'up', left: 'right', right: 'left' } as const
+
+// Each selection that a press has made, with the one before it. The opposite key leads back there.
+const pressed = new WeakMap<Selection, { key: ArrowKey; former: Selection }>()
+
 // With Shift. What is one thing comes by a press of its own, and takes no words beside it along.
 export function extendSelection(key: ArrowKey): Command {
   return ({ selection, doc, tr }, dispatch, view) => {
-    const next = view && nextLine(view, key)
-    if (!next) return false
+    const last = pressed.get(selection)
+    if (last?.key === OPPOSITE[key]) {
+      dispatch?.(tr.setSelection(last.former).scrollIntoView())
+      return true
+    }
+    if (!view) return false
     const { $head, anchor } = selection
-    const isBack = key === 'up' || key === 'left'
-    // It can also begin or end the page.
-    const $beyond = next.sameParent($head) ? doc.resolve(isBack ? 0 : doc.content.size) : next
-    const isBlock = [isOneThing, isFolded].some(it => isCrossing($head, $beyond, it))
-    const isToStart = isVertical(key) && isFromStart(view, $head, next)
+    const dir = directionOf(key)
+    const edge = dir < 0 ? $head.start() : $head.end()
+    // Out of a column, the line's end comes first as well.
+    const beside = $head.pos === edge ? null : lineBesideCell(view, key)
+    const next = beside ?? nextLine(view, key)
+    if (!next) return false
+    const isBlock = beside !== null || isBesideBlock($head, dir)
+    const isToStart = isVertical(key) && isFromStart(view, next)
     if (!isBlock && !isToStart && !isCrossing($head, next, hasFixedPart)) return false
-    const edge = isBack ? $head.start() : $head.end()
-    const place = $head.pos === edge ? next.pos : edge
+    // Nothing of an empty line can be selected, but it takes a press as others do.
+    const isPast = $head.pos === edge && ($head.start() < $head.end() || last?.former.eq(selection))
     const column = isToStart ? next.start() : $head.pos
+    const place = isPast ? next.pos : edge
     const head = isBlock ? place : placeInLine(view, key, next, column)
-    dispatch?.(tr.setSelection(TextSelection.create(doc, anchor, head)).scrollIntoView())
+    const extended = TextSelection.create(doc, anchor, head)
+    pressed.set(extended, { key, former: selection })
+    dispatch?.(tr.setSelection(extended).scrollIntoView())
     return true
   }
 }
 
+// It can also begin or end the page.
+function isBesideBlock($head: ResolvedPos, dir: -1 | 1): boolean {
+  const { doc } = $head
+  const next = lineBeyond($head, dir)
+  const $beyond = next?.sameParent($head) ? doc.resolve(dir < 0 ? 0 : doc.content.size) : next
+  return $beyond !== null && [isOneThing, isFolded].some(it => isCrossing($head, $beyond, it))
+}
+
 // Whoever has pressed Home means the beginning of the next line, too. Where that stands further out, its
 // first letters would come along.
-function isFromStart(view: EditorView, $head: ResolvedPos, next: ResolvedPos): boolean {
+function isFromStart(view: EditorView, next: ResolvedPos): boolean {
+  const { $anchor, $head } = view.state.selection
   const leftOf = (pos: number) => view.coordsAtPos(pos).left
-  const left = leftOf($head.pos)
-  return left === leftOf($head.start()) && left !== leftOf(next.start())
+  const isAtStart = ($pos: ResolvedPos) => leftOf($pos.pos) === leftOf($pos.start())
+  return isAtStart($anchor) && isAtStart($head) && leftOf($head.pos) !== leftOf(next.start())
 }
 
 // The near end of the line that the key leads to. Null: it stays in the same block.
@@ -75,7 +99,7 @@ function nextLine(view: EditorView, key: ArrowKey): ResolvedPos | null {
   const { selection } = view.state
   const { $head } = selection
   if (!(selection instanceof TextSelection)) return null
-  const dir = key === 'up' || key === 'left' ? -1 : 1
+  const dir = directionOf(key)
   const edge = dir < 0 ? $head.start() : $head.end()
   const isLeaving = isVertical(key) ? isSameLine(view, $head.pos, edge) : $head.pos === edge
   return isLeaving ? lineBeyond($head, dir) : null
@@ -150,6 +174,10 @@ function isCrossing(
     isFound ||= test(node, pos < from && to < pos + node.nodeSize)
   })
   return isFound
+}
+
+function directionOf(key: ArrowKey): -1 | 1 {
+  return key === 'up' || key === 'left' ? -1 : 1
 }
 
 function isVertical(key: ArrowKey): boolean {
