@@ -819,6 +819,9 @@ it('hides itself while somebody waits for something, and locks when that is done
   // The user locks it himself: that doesn't wait, and he is told.
   vi.useRealTimers()
   await app.invoke('storage:unlock', { password: PASSWORD })
+  // An archive that takes longer than the lock.
+  const film = { itemId, name: 'Весна.mp4', mime: '', bytes: randomBytes(24_000_000) }
+  await app.invoke('files:attach', film)
   const archive = app.invoke('export:all', {})
   const isTold = expect(archive).rejects.toThrow('Остановлено: хранилище заблокировали')
   await app.invoke('storage:lock')
