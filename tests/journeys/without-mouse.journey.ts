@@ -257,6 +257,8 @@ test('a box that a screen reader leads to has the keys, whatever was pressed bef
   await button(page, 'Полить').click()
   await text(page).last().click()
   const box = page.getByRole('checkbox', { name: 'Лейка' })
+  // Nobody comes there in the very moment of a press.
+  await page.evaluate(() => new Promise(resolve => setTimeout(resolve)))
   await box.focus()
   await page.keyboard.press('Space')
   await expect(box).toBeChecked()
