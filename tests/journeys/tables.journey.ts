@@ -435,6 +435,7 @@ test('the header of a long table is at hand again after scrolling, up to its bor
   await expect(table(page).locator('tbody tr').last()).toContainText('!')
   // On the way up one sees where one writes.
   for (let row = 0; row < 30; row++) await page.keyboard.press('ArrowUp')
+  await expect(copy).toBeVisible()
   await page.keyboard.type('?')
   const written = table(page).locator('td', { hasText: '?' })
   const isSeen = () =>
