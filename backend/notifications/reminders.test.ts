@@ -213,6 +213,18 @@ it('can be put off by whoever comes back after hours, and again after the machin
   expect(app.invoke('notifications:snooze', { ticket, preset: 'm10' })).toMatchObject({ ok: true })
 })
 
+// Answers the other one.
+function seeOneOfTwo() {
+  app.invoke('settings:save', { notifications: { enabled: true, leadMinutes: 0 } })
+  claim()
+  plan()
+  plan({ title: 'Обед' })
+  app.clock.pass(30 * MINUTE)
+  const [seen, unseen] = [claim(), claim()]
+  app.invoke('notifications:seen', { ticket: seen.snoozeTicket ?? '' })
+  return unseen
+}
+
 it('brings back what nobody had seen when the store was locked', async () => {
   await app.close()
   app = startTestBackend({ onDisk: true })
@@ -222,13 +234,7 @@ it('brings back what nobody had seen when the store was locked', async () => {
   })
   const password = 'correct horse'
   await app.invoke('storage:protect', { password, trustDevice: false })
-  app.invoke('settings:save', { notifications: { enabled: true, leadMinutes: 0 } })
-  claim()
-  plan()
-  plan({ title: 'Обед' })
-  app.clock.pass(30 * MINUTE)
-  const [seen, unseen] = [claim(), claim()]
-  app.invoke('notifications:seen', { ticket: seen.snoozeTicket ?? '' })
+  const unseen = seeOneOfTwo()
   app.clock.pass(2 * HOUR)
   await app.invoke('storage:lock')
   await app.invoke('storage:unlock', { password })
@@ -242,13 +248,7 @@ it.each([
 ])('brings back what nobody had seen when %s', async (_name, happen) => {
   await app.close()
   app = startTestBackend({ onDisk: true })
-  app.invoke('settings:save', { notifications: { enabled: true, leadMinutes: 0 } })
-  claim()
-  plan()
-  plan({ title: 'Обед' })
-  app.clock.pass(30 * MINUTE)
-  const [seen, unseen] = [claim(), claim()]
-  app.invoke('notifications:seen', { ticket: seen.snoozeTicket ?? '' })
+  const unseen = seeOneOfTwo()
   await happen()
   const after = [claim(), claim()]
   expect(after.map(({ single }) => single?.title)).toEqual([unseen.single?.title, undefined])

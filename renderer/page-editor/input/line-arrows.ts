@@ -62,7 +62,7 @@ export function extendSelection(key: ArrowKey): Command {
     const beside = $head.pos === edge ? null : lineBesideCell(view, key)
     const next = beside ?? nextLine(view, key)
     if (!next) return false
-    const isBlock = beside !== null || isBesideBlock($head, dir)
+    const isBlock = beside !== null || isBesideBlock($head, next, dir)
     const isToStart = isVertical(key) && isFromStart(view, next)
     if (!isBlock && !isToStart && !isCrossing($head, next, hasFixedPart)) return false
     // Nothing of an empty line can be selected, but it takes a press as others do.
@@ -78,11 +78,10 @@ export function extendSelection(key: ArrowKey): Command {
 }
 
 // It can also begin or end the page.
-function isBesideBlock($head: ResolvedPos, dir: -1 | 1): boolean {
+function isBesideBlock($head: ResolvedPos, next: ResolvedPos, dir: -1 | 1): boolean {
   const { doc } = $head
-  const next = lineBeyond($head, dir)
-  const $beyond = next?.sameParent($head) ? doc.resolve(dir < 0 ? 0 : doc.content.size) : next
-  return $beyond !== null && [isOneThing, isFolded].some(it => isCrossing($head, $beyond, it))
+  const $beyond = next.sameParent($head) ? doc.resolve(dir < 0 ? 0 : doc.content.size) : next
+  return [isOneThing, isFolded].some(it => isCrossing($head, $beyond, it))
 }
 
 // Whoever has pressed Home means the beginning of the next line, too. Where that stands further out, its
