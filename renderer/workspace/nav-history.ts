@@ -165,10 +165,9 @@ async function applyLocation(location: NavLocation): Promise<OpenOutcome> {
     await selectSpace(spaceId)
   }
   app.setActiveScope(scope)
-  // Connections lie over the page that is open. Choosing the view would put it away.
-  if (container.kind !== 'connections' || app.currentView !== location.view) {
-    app.setCurrentView(location.view)
-  }
+  // Pages and connections lie over the view. Choosing it would put the page in front away.
+  const isOverView = container.kind === 'connections' || container.kind === 'editor'
+  if (!isOverView || app.currentView !== location.view) app.setCurrentView(location.view)
   if (container.kind !== 'connections' && app.connectionsPath.length > 0) {
     app.restoreConnections([])
   }

@@ -35,6 +35,8 @@ export type EditorOpenOutcome =
   | 'gated'
   // The page is gone, of another kind, or given up for something newer.
   | 'missing'
+  // By the user, while it was loading.
+  | 'closed'
   // In the background only.
   | 'already-open'
 
@@ -133,8 +135,7 @@ async function loadAndShow(
   const isNew = (!before || before.loading) && reveal?.itemId !== itemId
   const load = isNew && flushPanes().size === 0 ? loadBeforeSaving : loadAfterSaving
   const item = await load(itemId, kind)
-  // The tab was closed while it was loading: it stays closed.
-  if (hadTab && !hasTab(editor(), itemId)) return 'missing'
+  if (hadTab && !hasTab(editor(), itemId)) return 'closed'
   if (item && gateLockedOpen(item)) return 'gated'
   const isGone = !item && !isReady
   if ((yieldToExternalNav && isStartupLandingClaimed()) || isGone) {

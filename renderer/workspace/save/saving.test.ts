@@ -476,9 +476,20 @@ describe('opening', () => {
     useItemsStore.getState().updateLocal(stored(id)!)
     const opening = openNoteEditor(id)
     editor().closeTab(id)
-    expect(await opening).toBe('missing')
+    expect(await opening).toBe('closed')
     expect(editor().tabs).toEqual([])
     expect(itemById(useItemsStore.getState().items, id)).toBeDefined()
     await requestCloseTab(id)
+  })
+
+  it('stays in the page that is in front when the one that a step back brings is closed', async () => {
+    const [left, closed, front] = ['Дом', 'Сад', 'Чай'].map(title => createPage(title).id)
+    for (const id of [left, closed, front]) await openNoteEditor(id!)
+    editor().closeTab(left!)
+    const step = useNavHistoryStore.getState().back()
+    await requestCloseTab(closed!)
+    await step
+    expect(editor()).toMatchObject({ activeTabId: front, editorMinimized: false })
+    expect(editor().tabs).toHaveLength(1)
   })
 })
