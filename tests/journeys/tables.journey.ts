@@ -465,14 +465,16 @@ test('a first column that stays is drawn as before, also in a long table that wa
     document.activeElement?.dispatchEvent(paste)
   })
   await expect(table(page)).toHaveAttribute('data-long')
-  const look = () => table(page).getByText('Ильин').screenshot()
-  const scrollTo = (left: number) =>
-    page.locator('.tableWrapper').evaluate((wrapper, left) => wrapper.scrollTo({ left }), left)
-  await scrollTo(0)
-  const first = await look()
-  await scrollTo(300)
-  // The fade at its edge follows a frame later.
-  await expect.poll(async () => (await look()).equals(first)).toBe(true)
+  const name = table(page).getByText('Ильин')
+  const lookAt = async (left: number) => {
+    await page
+      .locator('.tableWrapper')
+      .evaluate((wrapper, left) => wrapper.scrollTo({ left }), left)
+    // The fade at its edge follows a frame later.
+    await name.screenshot()
+    return name.screenshot()
+  }
+  await expect.poll(async () => (await lookAt(0)).equals(await lookAt(300))).toBe(true)
 })
 
 const HUNDREDS = Array.from({ length: 400 }, (_, at) => at)
