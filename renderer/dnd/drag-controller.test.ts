@@ -109,3 +109,12 @@ it.each<[string, () => void, string[]]>([
   // Nothing listens any more.
   expect(pressEscape()).toBe(false)
 })
+
+it('right after a drop a button can be pressed by a key', () => {
+  point('pointermove', 120)
+  point('pointerup', 120)
+  const isHeard = (detail: number) =>
+    window.dispatchEvent(new MouseEvent('click', { detail, cancelable: true }))
+  // The first one is the release.
+  expect([1, 0].map(isHeard)).toEqual([false, true])
+})

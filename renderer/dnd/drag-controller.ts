@@ -126,6 +126,8 @@ function suppressNextClick(): void {
   window.addEventListener(
     'click',
     event => {
+      // By a key.
+      if (event.detail === 0) return
       event.preventDefault()
       event.stopImmediatePropagation()
     },
