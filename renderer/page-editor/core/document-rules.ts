@@ -114,11 +114,19 @@ export function setCaretBehind(tr: Transaction, pos: number, onOwnLine = false):
 
 // What is selected up to a line, which stays where it is. So does the first one, with what is left of it.
 export function deleteUpToLine(tr: Transaction, { $from, $to }: Selection): Transaction {
+  deleteApart(tr, $from, $to)
+  return tr.setSelection(TextSelection.create(tr.doc, $from.pos)).scrollIntoView()
+}
+
+// Neither end joins the other, nor leaves the blocks that it stands in.
+export function deleteApart(tr: Transaction, $from: ResolvedPos, $to: ResolvedPos): void {
   const block = $from.sharedDepth($to.pos) + 1
   let end = $to.pos
-  for (let depth = $to.depth; end === $to.start(depth); depth--) end = $to.before(depth)
-  tr.delete($from.after(block), end).delete($from.pos, $from.end(block))
-  return tr.setSelection(TextSelection.create(tr.doc, $from.pos)).scrollIntoView()
+  for (let { depth } = $to; depth >= block && end === $to.start(depth); depth--) {
+    end = $to.before(depth)
+  }
+  if ($from.depth < block) tr.delete($from.pos, end)
+  else tr.delete($from.after(block), end).delete($from.pos, $from.end(block))
 }
 
 // The nearer end of a word: whatever is dropped on one doesn't tear it apart.

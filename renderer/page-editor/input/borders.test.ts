@@ -168,6 +168,12 @@ it.each([
     `${titled('Б')}<blockquote>${blocks.table!('', 'Д', 'В')}</blockquote>`,
     `${titled('')}<blockquote>${blocks.table!('', '', 'В')}</blockquote>`,
   ],
+  [
+    'table in a quote above a section',
+    'Delete',
+    `<blockquote>${blocks.table!('', 'Б', 'Д')}</blockquote>${titled('В')}`,
+    `<blockquote>${lines('')}</blockquote>${titled('В')}`,
+  ],
   ['table', 'ЖЗ', blocks.table!('', 'Б', 'Д') + lines('В'), lines('ЖЗ', 'В')],
   ['line of speech', '"', lines('Б', 'В'), lines('""', 'В')],
   [

@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model'
 import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state'
-import { emptyParagraph } from '../../core/document-rules'
+import { deleteApart, emptyParagraph } from '../../core/document-rules'
 import { hiddenRows } from '../../tables/contents/filter-plugin'
 import { computeLayoutPlacement, type LayoutCellCoord } from './layout-grid'
 
@@ -68,7 +68,7 @@ export function deleteAcrossCells(state: EditorState): Transaction | null {
   }
   for (const piece of pieces.toReversed()) {
     if (piece.isWhole) tr.replaceWith(piece.from, piece.to, emptyParagraph(doc.type.schema))
-    else tr.delete(piece.from, piece.to)
+    else deleteApart(tr, doc.resolve(piece.from), doc.resolve(piece.to))
   }
   const caret = Selection.near(tr.doc.resolve(tr.mapping.map(from, -1)), 1)
   return tr.setSelection(caret).scrollIntoView()
