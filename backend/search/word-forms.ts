@@ -110,9 +110,9 @@ const SHORT_STEMS = new Map(
     .split(',')
     .map(pair => pair.trim().split(' ') as [string, string]),
 )
-// "дно" isn't "день".
+// "дно" isn't "день", and "Семенов" isn't "семя".
 const SHORT_START = new RegExp(
-  `^(?!дн[аоу])(?:${[...SHORT_STEMS.keys()].join('|')})(?=(?:[аеиоуыюя]|[аеоя][вймх]и?|ью?|ьми)?$)`,
+  `^(?!дн[аоу]|.+е[нр]ов$)(?:${[...SHORT_STEMS.keys()].join('|')})(?=(?:[аеиоуыюя]|[аеоя][вймх]и?|ью?|ьми)?$)`,
 )
 
 // What the forms begin with.

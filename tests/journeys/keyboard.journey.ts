@@ -627,6 +627,29 @@ test('the key to the next tab goes on from the page that was asked for before it
   await expect(text(page)).toHaveText('third')
 })
 
+test('whoever goes back past a deleted page writes on where he has left the next one', async ({
+  app,
+}) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, 'first')
+  for (const word of ['second', 'third']) {
+    await keyboard.press('Control+KeyN')
+    await keyboard.type(word)
+    await expect(text(page)).toHaveText(word)
+  }
+  const second = page.getByRole('treeitem', { name: 'Новая страница' }).nth(1)
+  await second.click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Удалить' }).click()
+  await button(page, 'Удалить').click()
+  await expect(page.locator('[data-tab-id]')).toHaveCount(2)
+
+  await answerLate(page)
+  await keyboard.press('Alt+ArrowLeft')
+  await keyboard.type(' word')
+  await expect(text(page)).toHaveText('first word')
+})
+
 test('a page closes before it is stored, and comes back with all that was typed', async ({
   app,
 }) => {

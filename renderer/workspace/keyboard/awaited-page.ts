@@ -217,9 +217,10 @@ export async function writeKeys(keys: readonly HeldKey[]): Promise<void> {
 }
 
 // A page that has come to the front draws itself and sets its caret, and an editor reads what
-// the browser has written. All of it happens before the next real key.
+// the browser has written. All of it happens before the next real key, also where a step back goes
+// on past a deleted page.
 async function settled(): Promise<void> {
-  for (let turn = 0; turn < 4; turn++) await null
+  for (let turn = 0; turn < 8; turn++) await null
 }
 
 // Escape: nobody waits for a page any more.
