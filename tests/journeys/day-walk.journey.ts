@@ -472,6 +472,8 @@ const ways: Record<string, (walk: DayWalk) => Promise<unknown>> = {
   'a tab': walk => walk.clickAny(walk.page.locator('[data-tab-id]')),
   'the next tab': walk => walk.press('Control+Tab'),
   'closes a tab and opens it again': async walk => {
+    // From the board the second key would bring one that went with its page.
+    if ((await walk.page.locator('[data-tab-active]').count()) === 0) return
     await walk.press('Control+KeyW')
     // Nobody is quicker. A browser driven from outside never answers for a key to a preview that goes.
     await walk.page.waitForTimeout(200)
