@@ -931,8 +931,9 @@ test('who turns the wheel while he holds the button selects what comes by', asyn
   await page.keyboard.insertText(Array.from({ length: 60 }, (_, at) => `Строка ${at}.`).join('\n'))
   await page.keyboard.press('Control+Home')
   const line = text(page).getByText('Строка 3.')
+  // The page is still on its way up.
+  await line.hover({ position: { x: 20, y: 8 } })
   const { x = 0, y = 0 } = (await line.boundingBox()) ?? {}
-  await page.mouse.move(x + 20, y + 8)
   await page.mouse.down()
   await page.mouse.move(x + 21, y + 8)
   await page.mouse.wheel(0, 300)
