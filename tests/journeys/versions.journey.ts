@@ -76,7 +76,7 @@ test('what is selected beside another version is copied from one side, and as a 
   await page.keyboard.insertText(lines.join('\n'))
   await page.getByRole('button', { name: 'Версии' }).click()
   await saveVersion(page, 'начало')
-  await page.keyboard.type(' Конец')
+  await page.keyboard.type(' end')
   await page.getByRole('button', { name: 'Версии' }).click()
   await page.getByText('Сравнить', { exact: true }).last().click()
   await page.getByRole('button', { name: 'Рядом' }).click()
