@@ -632,12 +632,10 @@ test('whoever goes back past a deleted page writes on where he has left the next
 }) => {
   const { page } = app
   const { keyboard } = page
-  await begin(page, 'first')
-  for (const word of ['second', 'third']) {
-    await keyboard.press('Control+KeyN')
-    await keyboard.type(word)
-    await expect(text(page)).toHaveText(word)
-  }
+  await beginTwo(page)
+  await keyboard.press('Control+KeyN')
+  await keyboard.type('third')
+  await expect(text(page)).toHaveText('third')
   const second = page.getByRole('treeitem', { name: 'Новая страница' }).nth(1)
   await second.click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Удалить' }).click()
