@@ -501,7 +501,10 @@ it('keeps the notes of an Evernote export apart, whatever their titles', async (
       enexNote('Код', 'a[b[0]]>1, <![CDATA[<b>]]> и дальше'),
       // Of programs whose XML isn't quite right.
       enexNote('a.b/?id=4&page=2', 'a.b/?id=4&copy=2 и&nbsp;R&amp;D'),
-      enexNote('Если a<b и </b> &#1090;ут', 'три'),
+      enexNote('Если a<b и </b> &#1090;ут', 'три')
+        .replace('дом</tag>', 'x<y</tag>')
+        .replace('Анна</author>', 'Анна <anna@example.org></author>'),
+      enexNote('Том <![CDATA[&]]> Джерри <![CDATA[&amp;]]> Ко &amp; К', 'четыре'),
       enexNote('Два', 'два'),
     ),
   )
@@ -514,8 +517,10 @@ it('keeps the notes of an Evernote export apart, whatever their titles', async (
     Код: '<p>a[b[0]]&gt;1, &lt;b&gt; и дальше</p>',
     'a.b/?id=4&page=2': '<p>a.b/?id=4&amp;copy=2 и&nbsp;R&amp;D</p>',
     'Если a<b и </b> тут': '<p>три</p>',
+    'Том & Джерри &amp; Ко & К': '<p>четыре</p>',
     Два: '<p>два</p>',
   })
+  expect(pagesOf(projectId)['Если a<b и </b> тут']?.labels).toMatchObject([{ name: 'x<y' }])
   // Both times they go by the same names.
   expect((await scan(path)).totalToImport).toBe(0)
 })

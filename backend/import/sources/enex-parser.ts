@@ -128,7 +128,7 @@ export class EnexParser {
       this.raw = null
       return true
     }
-    const found = /<(?:data|content|title)(?:\s[^>]*)?>/.exec(rest)
+    const found = RAW.exec(rest)
     const end = found ? found.index + found[0].length : rest.search(CUT_AT_END)
     this.parser.write(escapeLoose(rest.slice(0, end)))
     this.rest = rest.slice(end)
@@ -150,15 +150,14 @@ export class EnexParser {
         },
       }
     }
-    // Some programs write "a<b" there as it is.
-    if (name === 'title') {
+    if (LOOSE_TEXTS.includes(name)) {
       return {
         name,
         take: text => {
           this.text += text
         },
         end: () => {
-          this.text = unwrapped(this.text)
+          this.text = textOf(this.text)
         },
       }
     }
@@ -265,6 +264,21 @@ export class EnexParser {
 
 // A tag or an entity that goes on in the next piece waits for it.
 const CUT_AT_END = /(?:<[^>]{0,999}|&[#\w]{0,9})?$/
+
+// Some programs write "a<b" there as it is.
+const LOOSE_TEXTS = ['title', 'tag', 'author', 'file-name']
+const RAW = new RegExp(`<(?:data|content|${LOOSE_TEXTS.join('|')})(?:\\s[^>]*)?>`)
+
+// Sections can be parts of it: "Tom <![CDATA[&]]> Jerry".
+function textOf(raw: string): string {
+  const [start = '', ...parts] = raw.split(SECTION)
+  const texts = parts.map(part => {
+    const end = part.lastIndexOf(SECTION_END)
+    if (end < 0) return part
+    return part.slice(0, end) + decodeHtmlEntities(part.slice(end + SECTION_END.length))
+  })
+  return decodeHtmlEntities(start) + texts.join('')
+}
 
 // What ends the section inside of it is written in two, or forgotten to be: the last end counts.
 function unwrapped(text: string): string {
