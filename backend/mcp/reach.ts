@@ -22,10 +22,12 @@ export class Reach {
     return this.projects.find(project => project.id === id)
   }
 
-  // By its id or its address.
+  // By its id, also as "#t_1", or its address.
   item(ref: string): ItemRow | undefined {
     const { store } = this.context
-    const id = parseZelkoraItemUri(ref) ? resolveItemRef(store, ref)?.item.id : ref
+    const id = parseZelkoraItemUri(ref)
+      ? resolveItemRef(store, ref)?.item.id
+      : ref.replace(/^#/, '')
     const row = id === undefined ? undefined : findItem(store, id)
     return row && row.locked === 0 && this.project(row.project_id) ? row : undefined
   }

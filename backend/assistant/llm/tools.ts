@@ -88,7 +88,7 @@ export class Lookup {
   }
 
   private async read({ id, offset }: z.output<typeof ReadItemSchema>): Promise<Looked> {
-    const row = this.reach.item(id.replace(/^#/, ''))
+    const row = this.reach.item(id)
     const missing = (title: string) => failed(summaryOf(this.context, 'lookup.readMissing', title))
     if (!row) return missing(id.slice(0, 50))
     const text = await wholeText(this.context, row, this.readBodies, offset === 0 ? PART_CHARS : 0)

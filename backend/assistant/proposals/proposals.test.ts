@@ -107,7 +107,7 @@ it('applies none of a batch when one of them cannot be', async () => {
 
 it('applies a batch without what was deleted meanwhile, and names that', async () => {
   const [gone, old] = [add('Удалённое'), add('Старое')]
-  const both = [change(gone.id, { title: 'Новое' }), change(old.id, { title: 'Иное' })]
+  const both = [change(gone.id, { title: 'Новое' }), change(`#${old.id}`, { title: 'Иное' })]
   await ask(says(proposes(...both)))
   app.invoke('items:delete', { id: gone.id })
   expect(await applyAll()).toMatchObject({ appliedCount: 1, gone: ['Удалённое'] })

@@ -89,7 +89,9 @@ export class Proposer {
       if (proposedSchedule(action) === null) return null
       return { action: this.withKnownNames(action, projectId), projectId }
     }
-    const { fields, id } = action
+    const { fields } = action
+    // Answers name it "#t_1".
+    const id = action.id.replace(/^#/, '')
     const item = findItem(this.context.store, id)
     if (!item || item.locked === 1 || !this.isAllowed(item.project_id)) return null
     if (fields.body !== undefined && (item.type === 'diagram' || !this.readBodies.has(id)))
@@ -99,7 +101,7 @@ export class Proposer {
     const known = this.withKnownNames(fields, item.project_id)
     if (Object.keys(known).length === 0) return null
     return {
-      action: { ...action, fields: known },
+      action: { ...action, id, fields: known },
       projectId: item.project_id,
       title: item.title,
       before: fieldsBefore(item, known),
