@@ -107,7 +107,11 @@ export async function startProgram(
     }
     // As a page that has unlocked the store.
     if (frame.kind === 'event' && frame.name === NEW_ENTRY) {
-      cookieAt(String(frame.payload)).then(next => (cookie = next))
+      // A killed one doesn't answer.
+      cookieAt(String(frame.payload)).then(
+        next => (cookie = next),
+        () => {},
+      )
     }
     if (frame.kind === 'part') pending.get(frame.id)?.parts.push(frame.list)
     if (frame.kind !== 'answer' && frame.kind !== 'failure') return
