@@ -93,7 +93,7 @@ async function readSheets(options: Omit<SheetsJob, 'kind'>): Promise<Sheet[]> {
     // order of a date to whoever looks.
     if (book.bookType === 'ods') return unmistakable(text, format, value)
     if (XLSX.SSF.is_date(format)) return dateText(format, value)
-    const shown = isHalf(format, value) ? XLSX.SSF.format(format, roundedUp(value)) : text
+    const shown = isHalf(format, value) ? (formatted(format, roundedUp(value)) ?? text) : text
     const number = isCutShort(format, value, text) ? wholeNumber(value) : withMinus(shown, value)
     if (!options.isRussian) return number
     return number.replace(/(?<=\d)[.,](?=\d)/g, mark => (mark === ',' ? '\u00a0' : ','))
@@ -105,10 +105,15 @@ async function readSheets(options: Omit<SheetsJob, 'kind'>): Promise<Sheet[]> {
       if (options.isRussian) return 'dd.mm.yyyy'
       return month ? 'mmm d, yyyy' : 'dd/mm/yyyy'
     })
-    // The library takes a point between them for that of a number.
-    const text = XLSX.SSF.format(shown.replace(/(?<=[dmy])\.(?=[dmy])/gi, '\\.'), value, {
-      date1904,
-    })
+    const plain = shown
+      // "5. März"
+      .replace(/(?<=d)\\?\.(?=\\? mmm)/i, '')
+      // The library takes a point for that of a number. Fractions of a second have one.
+      .replace(/("[^"]*"|\\.)|\.(?!0)/g, (_, literal) => literal ?? '\\.')
+    const text =
+      formatted(plain, value) ??
+      formatted(value % 1 ? 'yyyy-mm-dd hh:mm' : 'yyyy-mm-dd', value) ??
+      ''
     return options.isRussian ? text.replace(/(\d )?([A-Z][a-z]{2,})/g, russianName) : text
   }
 
@@ -118,6 +123,15 @@ async function readSheets(options: Omit<SheetsJob, 'kind'>): Promise<Sheet[]> {
     const [thousands, fraction] = options.isRussian ? ['\u00a0', ','] : [',', '.']
     const mark = Math.abs(value) >= 1000 ? thousands : fraction
     return withMinus(text, value).replace(/(?<=^\D*\d{1,3}),(?=\d{3}\D*$)/, mark)
+  }
+
+  // Null: scripts write formats that the library refuses.
+  function formatted(format: string, value: number): string | null {
+    try {
+      return XLSX.SSF.format(format, value, { date1904 })
+    } catch {
+      return null
+    }
   }
 }
 

@@ -128,6 +128,14 @@ describe('spreadsheets', () => {
     },
   )
 
+  it('reads days whose formats no program would write', async () => {
+    const cells = book({ a: [[46027, 46027]] })
+    Object.assign(cells.Sheets.a?.A1, { z: 'd. mmmm yyyy' })
+    Object.assign(cells.Sheets.a?.B1, { z: 'yyyy г.' })
+    const [sheet] = await read('дни.xlsx', bytesOf(cells))
+    expect(sheet?.rows).toEqual([['5 января 2026', '2026-01-05']])
+  })
+
   it.each([
     ['UTF-8', Buffer.from('\ufeffТовар;Цена\r\n"Стол; дуб";12,50')],
     ['Windows-1251', Buffer.from([0xd2, 0xee, 0xe2, 0xe0, 0xf0, 0x3b, 0xd6, 0xe5, 0xed, 0xe0])],
