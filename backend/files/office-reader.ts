@@ -4,6 +4,7 @@ import { parentPort, workerData } from 'node:worker_threads'
 import zlib from 'node:zlib'
 import type { CellObject, DenseWorkSheet, ParsingOptions, WorkSheet } from '@e965/xlsx'
 import { fromBufferPromise } from 'yauzl'
+import { alikeNumber, toldNumber, withMinus } from '../../shared/editor/foreign/spreadsheet-values'
 import { withWesternSigns } from '../texts/western-signs'
 import type { DocumentJob, OfficeWork, ReadDocument, Sheet, SheetsJob, TextJob } from './office'
 import { readableDocument } from './word-document'
@@ -82,21 +83,25 @@ async function readSheets(options: Omit<SheetsJob, 'kind'>): Promise<Sheet[]> {
     return { name, rows, totalRows, totalColumns }
   }
 
-  // Numbers and days as the language of the window writes them: the page reads them so again.
+  // Numbers so that every language of the window reads them alike, days as this one writes them.
   function textOf(cell: CellObject | undefined): string {
     if (!cell || cell.t === 'z') return ''
     const text = String(cell.w ?? cell.v ?? '')
     if (cell.t !== 'n') return text
     const format = String(cell.z ?? 'General')
     const value = Number(cell.v)
+    const isDay = XLSX.SSF.is_date(format)
     // Here the very texts are kept that were shown. Other formats leave signs, names and the
     // order of a date to whoever looks.
-    if (book.bookType === 'ods') return unmistakable(text, format, value)
-    if (XLSX.SSF.is_date(format)) return dateText(format, value)
-    const shown = isHalf(format, value) ? XLSX.SSF.format(format, roundedUp(value)) : text
+    if (book.bookType === 'ods' && !(isDay && /^\d+[/-]\d+[/-]\d+/.test(text))) {
+      return toldNumber(text, value)
+    }
+    if (isDay) return dateText(format, value)
+    const shown = isHalf(format, value) ? (formatted(format, roundedUp(value)) ?? text) : text
     const number = isCutShort(format, value, text) ? wholeNumber(value) : withMinus(shown, value)
-    if (!options.isRussian) return number
-    return number.replace(/(?<=\d)[.,](?=\d)/g, mark => (mark === ',' ? '\u00a0' : ','))
+    const mark = options.isRussian ? ',' : '.'
+    const written = number.replace(/(?<=\d)[.,](?=\d)/g, sign => (sign === ',' ? '\u00a0' : mark))
+    return alikeNumber(written, mark) ?? written
   }
 
   function dateText(format: string, value: number): string {
@@ -105,28 +110,29 @@ async function readSheets(options: Omit<SheetsJob, 'kind'>): Promise<Sheet[]> {
       if (options.isRussian) return 'dd.mm.yyyy'
       return month ? 'mmm d, yyyy' : 'dd/mm/yyyy'
     })
-    // The library takes a point between them for that of a number.
-    const text = XLSX.SSF.format(shown.replace(/(?<=[dmy])\.(?=[dmy])/gi, '\\.'), value, {
-      date1904,
-    })
+    const plain = shown
+      // "5. März"
+      .replace(/(?<=d)\\?\.(?=\\? mmm)/i, '')
+      // The library takes a point for that of a number. Fractions of a second have one.
+      .replace(/("[^"]*"|\\.)|\.(?!0)/g, (_, literal) => literal ?? '\\.')
+    const text =
+      formatted(plain, value) ??
+      formatted(value % 1 ? 'yyyy-mm-dd hh:mm' : 'yyyy-mm-dd', value) ??
+      ''
     return options.isRussian ? text.replace(/(\d )?([A-Z][a-z]{2,})/g, russianName) : text
   }
 
-  // Only what would mean something else in the language of the window: "12,345" and "01/05/26".
-  function unmistakable(text: string, format: string, value: number): string {
-    if (/^\d+[/-]\d+[/-]\d+/.test(text) && XLSX.SSF.is_date(format)) return dateText(format, value)
-    const [thousands, fraction] = options.isRussian ? ['\u00a0', ','] : [',', '.']
-    const mark = Math.abs(value) >= 1000 ? thousands : fraction
-    return withMinus(text, value).replace(/(?<=^\D*\d{1,3}),(?=\d{3}\D*$)/, mark)
+  // Null: scripts write formats that the library refuses.
+  function formatted(format: string, value: number): string | null {
+    try {
+      return XLSX.SSF.format(format, value, { date1904 })
+    } catch {
+      return null
+    }
   }
 }
 
 const DATE_IN_FIGURES = /^(?:\[[^\]]*\])?(?:(m{1,2})\\?[/-]d{1,2}|d{1,2}\\?[/-]m{1,2})\\?[/-]y+/i
-
-// Accountants put brackets around what is owed.
-function withMinus(text: string, value: number): string {
-  return value < 0 ? text.replace(/^\s*\((.*)\)\s*$/, '-$1') : text
-}
 
 // Without a format of its own a number gets eleven signs, and what it has beyond them would be lost:
 // "7.70812E+11" is no number of an account. A format can leave nothing but zeros.

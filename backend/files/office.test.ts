@@ -100,9 +100,13 @@ describe('spreadsheets', () => {
     [
       'ru',
       ['12\u00a0345', '-5,50', '05.01.2026', '05.01.2026 12:00'],
-      ['12\u00a0345', '05.01.2026'],
+      ['12\u00a0345', '85\u00a0000', '05.01.2026'],
     ],
-    ['en', ['12,345', '-5.50', '05/01/2026', 'Jan 5, 2026 12:00'], ['12,345', 'Jan 5, 2026']],
+    [
+      'en',
+      ['12\u00a0345', '-5.50', '05/01/2026', 'Jan 5, 2026 12:00'],
+      ['12\u00a0345', '85\u00a0000', 'Jan 5, 2026'],
+    ],
   ] as const)(
     'writes numbers and days so that they mean the same in %s',
     async (uiLocale, excel, ods) => {
@@ -110,16 +114,17 @@ describe('spreadsheets', () => {
       const formats = { A1: '#,##0', B1: '0.00;(0.00)', C1: 'dd/mm/yyyy', D1: 'm/d/yy h:mm' }
       for (const [place, z] of Object.entries(formats))
         Object.assign(cells.Sheets.a?.[place], { z })
-      // As an American office writes them.
-      const american = CFB.read(bytesOf(book({ a: [[1]] }), 'ods'), { type: 'buffer' })
-      const content = CFB.find(american, '/content.xml')?.content ?? []
+      // As American and German offices write them.
+      const foreign = CFB.read(bytesOf(book({ a: [[1]] }), 'ods'), { type: 'buffer' })
+      const content = CFB.find(foreign, '/content.xml')?.content ?? []
       const written =
         '<table:table-cell office:value-type="float" office:value="12345"><text:p>12,345</text:p></table:table-cell>' +
+        '<table:table-cell office:value-type="float" office:value="85000"><text:p>85.000</text:p></table:table-cell>' +
         '<table:table-cell office:value-type="date" office:date-value="2026-01-05"><text:p>01/05/26</text:p></table:table-cell>'
       const xml = Buffer.from(content).toString()
       const filled = xml.replace(/<table:table-cell.*<\/table:table-cell>/s, written)
-      CFB.utils.cfb_add(american, '/content.xml', Buffer.from(filled))
-      const zip: Buffer = CFB.write(american, { type: 'buffer', fileType: 'zip' })
+      CFB.utils.cfb_add(foreign, '/content.xml', Buffer.from(filled))
+      const zip: Buffer = CFB.write(foreign, { type: 'buffer', fileType: 'zip' })
 
       app.invoke('settings:save', { uiLocale })
       expect((await read('а.xlsx', bytesOf(cells)))[0]?.rows).toEqual([excel])
@@ -127,6 +132,14 @@ describe('spreadsheets', () => {
       app.invoke('settings:save', { uiLocale: 'ru' })
     },
   )
+
+  it('reads days whose formats no program would write', async () => {
+    const cells = book({ a: [[46027, 46027]] })
+    Object.assign(cells.Sheets.a?.A1, { z: 'd. mmmm yyyy' })
+    Object.assign(cells.Sheets.a?.B1, { z: 'yyyy г.' })
+    const [sheet] = await read('дни.xlsx', bytesOf(cells))
+    expect(sheet?.rows).toEqual([['5 января 2026', '2026-01-05']])
+  })
 
   it.each([
     ['UTF-8', Buffer.from('\ufeffТовар;Цена\r\n"Стол; дуб";12,50')],

@@ -158,6 +158,11 @@ describe.each([
     `<p>а</p><p>б</p><table class="note-table" data-header-row="true"><tbody><tr>${th('в')}${th('г')}</tr><tr><td><p>1</p></td><td><p>2</p></td></tr></tbody></table><p>д</p>`,
   ],
   [
+    'amounts and days of a spreadsheet that speaks another language',
+    `<style>table { mso-displayed-decimal-separator: "\\."; mso-displayed-thousand-separator: "\\," }</style><table><tr><td align="right">85,000</td><td data-sheets-value='{"1":3,"3":46054}'>2/1/2026</td></tr></table><p>а</p>`,
+    '<table class="note-table"><tbody><tr><td><p style="text-align: right">85 000</p></td><td><p>2026-02-01</p></td></tr></tbody></table><p>а</p>',
+  ],
+  [
     'lines that are parted by line feeds',
     '<p style="white-space: break-spaces">а\nб</p>',
     '<p>а<br>б</p>',

@@ -341,28 +341,38 @@ test('amounts and days count as the language shown writes them, here and in spre
   const { page } = app
   await leaveWelcome(page)
   await page.locator('.ProseMirror').click()
-  // From a spreadsheet, whose head is white on blue.
+  // From an English spreadsheet, whose head is white on blue. Numbers stand at the right there.
   await page.evaluate(() => {
-    const clipboardData = new DataTransfer()
     const rows = [
-      ['15.01.2027', '1\u00a0234,50 ₽'],
-      ['01.02.2026', '\u2212500'],
-      ['02.01.2027', '12,345'],
-      ['31.12.2026', '(20)'],
+      ['15.01.2027', '1\u00a0234,50 ₽', '85,000'],
+      ['01.02.2026', '\u2212500', '120,000'],
+      ['02.01.2027', '12,345', '950'],
+      ['31.12.2026', '(20)', '(1,000)'],
     ]
-    const cells = (row: string[], style = '') =>
-      `<tr>${row.map(cell => `<td style="${style}">${cell}</td>`).join('')}</tr>`
-    const head = cells(['Когда', 'Сколько'], 'color: white; background: #1f3864')
-    clipboardData.setData('text/html', `<table>${head}${rows.map(row => cells(row)).join('')}`)
-    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
-    document.activeElement?.dispatchEvent(paste)
+    const cells = ([day, text, number]: string[], style = '') =>
+      `<tr><td style="${style}">${day}</td><td style="${style}">${text}</td><td align=right>${number}</td></tr>`
+    const head = cells(['Когда', 'Сколько', 'Всего'], 'color: white; background: #1f3864')
+    const marks = '<style>table { mso-displayed-decimal-separator: "\\." }</style>'
+    const html = `${marks}<table>${head}${rows.map(row => cells(row)).join('')}`
+    const put = (event: ClipboardEvent) => {
+      event.clipboardData?.setData('text/html', html)
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
+    document.addEventListener('copy', put, { capture: true, once: true })
+    document.execCommand('copy')
   })
+  // The menu reads the clipboard by itself.
+  await page.locator('.ProseMirror p').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Вставить', exact: true }).click()
   const head = table(page).getByRole('cell', { name: 'Когда' })
   await expect(head).toHaveCSS('color', 'rgb(255, 255, 255)')
   await table(page).getByText('31.12.2026').click()
   await choose(page, 'Сортировка', 'Фильтр', 'Итоги')
   const total = table(page).locator('tfoot td').nth(1)
+  const told = table(page).locator('tfoot td').nth(2)
   await expect(total).toHaveText('Σ 746,845не учтено: 1')
+  await expect(told).toHaveText('Σ 204 950')
 
   await table(page).getByRole('button', { name: 'Сортировать столбец' }).first().click()
   const days = async () => (await rows(page)).slice(1).map(row => row.split(' ')[0])
@@ -380,11 +390,13 @@ test('amounts and days count as the language shown writes them, here and in spre
   await page.keyboard.press('Escape')
   expect(await days()).toEqual(['02.01.2027', '15.01.2027'])
   await expect(total).toHaveText('Σ 1 246,845')
+  await expect(told).toHaveText('Σ 85 950')
 
   await page.keyboard.press('Control+Comma')
   await page.getByRole('button', { name: 'Оформление', exact: true }).click()
   await page.getByRole('button', { name: 'English' }).click()
   await expect(total).toHaveText('Σ 13,579.5')
+  await expect(told).toHaveText('Σ 85,950')
 })
 
 test('the header of a long table is at hand again after scrolling, up to its borders', async ({

@@ -1,5 +1,6 @@
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor'
 import { ForeignReader } from '../../../shared/editor/foreign/foreign-reader'
+import { settleSpreadsheetValues } from '../../../shared/editor/foreign/spreadsheet-values'
 import { settleStyleSheets } from '../../../shared/editor/foreign/style-sheets'
 
 // HTML of notes and e-mails. It is read in a document that nothing loads or runs in, and becomes a
@@ -37,6 +38,7 @@ const OWN_CLASS = /^(?:note|zelkora|cm)-/
 // to, or load them from elsewhere.
 export function stripOutside(root: HTMLElement, kept: ReadonlySet<string> = new Set()): void {
   settleStyleSheets(root)
+  settleSpreadsheetValues(root)
   for (const block of root.querySelectorAll('pre')) if (isLetter(block)) wrapLines(block)
   for (const element of root.querySelectorAll('script, style, title, meta, link, template')) {
     element.remove()

@@ -15,6 +15,7 @@ import {
   textsIn,
 } from './lines'
 import { settleLooks } from './looks'
+import { settleSpreadsheetValues } from './spreadsheet-values'
 import { settleStyleSheets } from './style-sheets'
 import { settleTables } from './tables'
 import { settleWebLists } from './web-lists'
@@ -37,6 +38,7 @@ export function settleForeignMarkup(root: Element, pasted?: Pasted): void {
   const { isForCells = false, isLong = false, plainText } = pasted ?? {}
   nameLinkedBlocks(root, newAnchorId)
   settleStyleSheets(root)
+  settleSpreadsheetValues(root)
   removeUnseen(root)
   settleFields(root, plainText)
   for (const block of root.querySelectorAll(OTHER_BLOCKS)) {

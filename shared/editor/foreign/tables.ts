@@ -24,26 +24,12 @@ export function settleTables(root: Element, isForCells: boolean): void {
       table.remove()
       continue
     }
-    for (const cell of table.querySelectorAll('[sdval], [data-sheets-value]')) partThousands(cell)
     // Spreadsheets fill up cells and part numbers with blanks that do not break.
     for (const text of textsIn(table)) {
       if (text.nodeValue?.includes(NO_BREAK)) {
         text.nodeValue = text.nodeValue.replaceAll(NO_BREAK, ' ')
       }
     }
-  }
-}
-
-const THOUSANDS = /(?<![\d.,])\d{1,3}([.,])\d{3}(?:\1\d{3})*(?![\d.,])/
-
-// "1.250" can be a measure as well. Spreadsheets tell the number beside what they show, and a blank
-// parts thousands in every language.
-function partThousands(cell: Element): void {
-  const sheetsValue = cell.getAttribute('data-sheets-value') ?? ''
-  const told = cell.getAttribute('sdval') ?? /"3":(-?[\d.]+)/.exec(sheetsValue)?.[1]
-  if (Math.abs(Number(told ?? 0)) < 1000) return
-  for (const text of textsIn(cell)) {
-    text.nodeValue = (text.nodeValue ?? '').replace(THOUSANDS, figure => figure.replace(/\D/g, ' '))
   }
 }
 

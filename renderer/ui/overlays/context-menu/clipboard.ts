@@ -24,7 +24,8 @@ export interface PasteAdapter {
 
 // Rejects when the clipboard can't be read or its image can't be decoded.
 export async function readClipboardSnapshot(): Promise<ClipboardSnapshot> {
-  const items = await navigator.clipboard.read()
+  const clipboard: WholeClipboard = navigator.clipboard
+  const items = await clipboard.read({ unsanitized: ['text/html'] })
   const first = async (type: string) =>
     (await items.find(item => item.types.includes(type))?.getType(type)) ?? null
   const html = await first('text/html')
@@ -38,6 +39,12 @@ export async function readClipboardSnapshot(): Promise<ClipboardSnapshot> {
     },
     imageBlob,
   }
+}
+
+// As the keys paste it. Browsers else leave out the style sheet, and with it what spreadsheets and
+// word processors tell there alone. The library's types don't know that yet.
+interface WholeClipboard {
+  read(options: { unsanitized: string[] }): Promise<ClipboardItems>
 }
 
 export async function readClipboardText(): Promise<string> {

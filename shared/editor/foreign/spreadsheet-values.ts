@@ -1,0 +1,106 @@
+import { readCellValue } from '../../cells/cell-value'
+import { textsIn } from './lines'
+
+// Spreadsheets show numbers and days as their own language writes them, and tell beside that what
+// they mean. A page keeps the text alone, so it gets one that every language of the window reads
+// alike: a blank parts thousands, and the year stands in front. What can't be read stays as shown.
+
+export function settleSpreadsheetValues(root: Element): void {
+  for (const cell of root.querySelectorAll('[sdval], [data-sheets-value]')) {
+    const sheetsValue = cell.getAttribute('data-sheets-value') ?? ''
+    const told =
+      cell.getAttribute('sdval') ?? /"3":(-?[\d.]+(?:E[+-]?\d+)?)/i.exec(sheetsValue)?.[1]
+    // It has the decimal mark of its language.
+    const value = Number(told?.replace(',', '.'))
+    if (!Number.isNaN(value)) rewrite(cell, text => toldDay(text, value) ?? toldNumber(text, value))
+  }
+  for (const { textContent } of root.querySelectorAll('style')) {
+    const [, mark] = /mso-displayed-decimal-separator:\s*"\\?([.,])/.exec(textContent ?? '') ?? []
+    if (!mark) continue
+    // Texts that were put at the right say so by their class. Amounts that fill the cell, with the
+    // currency at its beginning, have their format alone.
+    const formatted = textContent?.matchAll(NUMBER_FORMAT) ?? []
+    const numbers = ['td[align=right]', ...[...formatted].map(([, name]) => `td.${name}`)]
+    for (const cell of root.querySelectorAll(numbers.join())) {
+      rewrite(cell, text => alikeNumber(text.replace(OWED, '-$1'), mark) ?? text)
+    }
+  }
+}
+
+const NUMBER_FORMAT = /\.(xl\w+)\s*\{[^}]*mso-number-format:(?!\s*(?:General|"?\\@))/g
+
+// A sign and its distance from the number can have elements of their own.
+function rewrite(cell: Element, write: (text: string) => string): void {
+  const parts = [...textsIn(cell)]
+  const text = parts.map(({ nodeValue }) => nodeValue).join('')
+  const shown = text.replace(/\s+/g, ' ').trim()
+  const written = write(shown)
+  const figure = parts.find(({ nodeValue }) => /\d/.test(nodeValue ?? ''))
+  if (written === shown || !figure) return
+  for (const part of parts) part.nodeValue = part === figure ? written : ''
+}
+
+// With points between them the day comes first everywhere.
+const DATE = /(?<!\d)\d{1,4}([/-])\d{1,2}\1\d{1,4}(?!\d)/
+const FIRST_DAY = Date.UTC(1899, 11, 30)
+
+// Null: the number doesn't name the day that is shown.
+function toldDay(text: string, value: number): string | null {
+  const [shown = ''] = DATE.exec(text) ?? []
+  const figures = shown.split(/\D/).map(figure => Number(figure) % 100)
+  const day = new Date(FIRST_DAY + Math.floor(value) * 86_400_000)
+  const told = [day.getUTCFullYear() % 100, day.getUTCMonth() + 1, day.getUTCDate()]
+  const isShown = told.every(figure => figures.includes(figure))
+  return isShown ? text.replace(shown, day.toISOString().slice(0, 10)) : null
+}
+
+// `text` is what the spreadsheet shows of the value, with units that it may have.
+export function toldNumber(text: string, value: number): string {
+  const [, , figure = ''] = NUMBER.exec(text) ?? []
+  const size = Math.abs(value) * (text.includes('%') ? 100 : 1)
+  // What is shown can be rounded, but not to its thousandth.
+  const isWhole = /^[1-9].*[.,]\d{3}$/.test(figure) && size > Number(figure.replace(/\D/g, '')) / 2
+  const [mark = ''] = isWhole ? [] : (/[.,](?=\d+$)/.exec(figure) ?? [])
+  const signed = withMinus(text, value)
+  return alikeNumber(signed, mark) ?? partThousands(signed, mark)?.text ?? signed
+}
+
+// Null: it says more than a number that pages can read.
+export function alikeNumber(text: string, decimalMark: string): string | null {
+  const parted = partThousands(text, decimalMark)
+  if (!parted) return null
+  const isAlike = (each: string) =>
+    (['ru', 'en'] as const).every(locale => {
+      const read = readCellValue(each, locale)
+      return read?.kind === 'number' && Math.abs(read.value) === parted.size
+    })
+  // One more digit tells "1,250" from a thousand.
+  return [parted.text, parted.text.replace(/(?<=\d)(?=\D*$)/, '0')].find(isAlike) ?? null
+}
+
+const NUMBER = /^(\D*?)(\d(?:[\d.,'’\s]*\d)?)(\D*)$/
+// Indian ones have two digits.
+const GROUPS = /^\d{1,3}(?:([.,'’\s])(?:\d\d\1)*\d{3})+$/
+
+function partThousands(text: string, decimalMark: string): { text: string; size: number } | null {
+  const [, before = '', figure = '', behind = ''] = NUMBER.exec(text) ?? []
+  const [whole = '', fraction = '', ...more] = decimalMark ? figure.split(decimalMark) : [figure]
+  const digits = whole.replace(/\D/g, '')
+  const isGrouped = digits !== whole
+  if (!whole || more.length > 0 || (isGrouped && !GROUPS.test(whole))) return null
+  const parted = isGrouped ? digits.replace(/\B(?=(?:\d{3})+$)/g, '\u00a0') : digits
+  return {
+    text: before + parted + (fraction && decimalMark + fraction) + behind,
+    size: Number(`${digits}.${fraction}`),
+  }
+}
+
+// Accountants put brackets around what is owed.
+const OWED = /^\s*\((.*)\)\s*$/
+
+// Others only write it red.
+export function withMinus(text: string, value: number): string {
+  if (value >= 0) return text
+  const bare = text.replace(OWED, '$1')
+  return /^[\d\p{Sc}][^\p{Pd}\u2212]*$/u.test(bare) && /[1-9]/.test(bare) ? `-${bare}` : bare
+}
