@@ -1,10 +1,9 @@
 import type { Locale } from '../settings/record'
 
-// What the text of a table's cell says: an amount, a percentage, a day. Every place that counts,
-// compares or hands on what stands in cells reads it here. Numbers are read in the way in which the
-// language writes them: "12,345" is twelve thousand in English and twelve and a bit in Russian. In
-// figures the day comes before the month in both, as everywhere in the program. What can still mean
-// two things is a text.
+// What the text of a table's cell says by itself: an amount, a percentage, a day. The cells beside it can
+// tell more, and so whoever needs the size of a number reads cells by `ColumnReader`. Numbers are
+// read in the way in which the language writes them: "12,345" is twelve thousand in English and twelve and
+// a bit in Russian. In figures the day comes before the month in both, as everywhere in the program. What can still mean two things is a text.
 
 export interface WrittenNumber {
   kind: 'number'
