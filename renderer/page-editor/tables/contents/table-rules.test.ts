@@ -96,6 +96,9 @@ describe('filters', () => {
     ['> 1000', '1.250', true, '2.400,50'],
     ['< 2,000', '1,250', true, '2,400.50'],
     ['< 2,000', '1999', true, '2,400.50'],
+    ['< 2/15/2026', '2/1/2026', true, '12/31/2025'],
+    ['> 2/1/2026', '1/15/2026', false, '12/31/2025'],
+    ['> 2/1/2026', '1/3/2026', true, '31/12/2025'],
   ])('"%s" lets "%s" through: %s', (needle, cell, isThrough, other = '') => {
     expect(cellMatchesFilter(cellTextOf(cell), needle, columnOf([cell, other]))).toBe(isThrough)
   })
@@ -153,6 +156,9 @@ it.each([
   // Thousands beside one that tells, else measures.
   ['999', '1,250', '2,400.50'],
   ['1,250', '1.5', '999'],
+  // Months come first beside one that tells, unless another tells the opposite.
+  ['12-31-2025', '1/15/2026, 3:30 PM', '2/1/2026', '03/04/26', '5/2/2026'],
+  ['12/30/2025', '31/12/2025', '2/1/2026', '1/2/2026'],
 ])('sorts %s before %s', (...cells) => {
   const sorted = (direction: 'asc' | 'desc') =>
     sortedByText(cells.toReversed(), text => cellTextOf(text), direction, 'ru')
@@ -405,8 +411,10 @@ describe('a table that leaves the page', () => {
     ['40817810099910004312', '40817810099910004312'],
     ['2E6', '2E6'],
     ['3/2/2026', cell(46056, 'dd\\.mm\\.yyyy'), cell(46056, 'dd/mm/yyyy')],
+    ['2/13/2026', cell(46066, 'dd\\.mm\\.yyyy'), cell(46066, 'mm/dd/yyyy')],
     ['Feb 3, 2026', cell(46056, 'dd\\.mm\\.yyyy'), cell(46056, 'd mmm yyyy')],
     ['2026-01-05 12:00', cell(46027.5, 'yyyy-mm-dd hh:mm')],
+    ['2026/01/05', cell(46027, 'yyyy-mm-dd')],
     ['05.01.1812', '05.01.1812'],
     ['5 шт.', '5 шт.'],
   ]
