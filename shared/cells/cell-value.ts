@@ -1,10 +1,10 @@
 import type { Locale } from '../settings/record'
 
-// What the text of a table's cell says: an amount, a percentage, a day. Every place that counts,
-// compares or hands on what stands in cells reads it here. Numbers are read in the way in which the
-// language writes them: "12,345" is twelve thousand in English and twelve and a bit in Russian. In
-// figures the day comes before the month in both, as everywhere in the program. What can still mean
-// two things is a text.
+// What the text of a table's cell says by itself: an amount, a percentage, a day. The cells beside it can
+// tell more, and so whoever needs the size of a number or a day reads cells by `ColumnReader`. Numbers are
+// read in the way in which the language writes them: "12,345" is twelve thousand in English and twelve and
+// a bit in Russian. In figures the day comes before the month in both, as everywhere in the program, if it
+// can. What can still mean two things is a text.
 
 export interface WrittenNumber {
   kind: 'number'
@@ -34,6 +34,8 @@ export interface WrittenDay {
   day: number
   // The part of the day that is over, where a time stands behind it.
   time: number | null
+  // What its figures begin with: "3/4/2026" could do so with either. Empty where nobody has to ask.
+  first: 'day' | 'month' | 'either' | ''
 }
 
 export type CellValue = WrittenNumber | WrittenDay
@@ -56,7 +58,7 @@ const PERIOD = /^(?:(\d{1,2})\.(?=1|20))?(\d{4})(?: ?г\.?)?$/
 export function readPeriod(text: string): WrittenDay | null {
   const [, month = '1', year] = PERIOD.exec(text) ?? []
   const day = year ? dayOf({ year, month: Number(month), day: 1 }) : null
-  return day === null ? null : { kind: 'day', day, time: null }
+  return day === null ? null : { kind: 'day', day, time: null, first: '' }
 }
 
 const DAY_OF_YEAR = /^(\d{1,2})\.(\d{1,2})$/
@@ -75,7 +77,7 @@ export function readDaysOfYear(
     const value = readCellValue(text, locale)
     const [, date = '', month] = DAY_OF_YEAR.exec(text) ?? []
     const day = date && dayOf({ year: '2000', month: Number(month), day: Number(date) })
-    if (typeof day === 'number') days.set(text, { kind: 'day', day, time: null })
+    if (typeof day === 'number') days.set(text, { kind: 'day', day, time: null, first: '' })
     else if (value?.kind === 'number') return null
     isSure ||= typeof day === 'number' && !value
   }
@@ -236,8 +238,13 @@ function readDay(text: string): WrittenDay | null {
     .replace(WEEKDAY, '')
     .replace(/(?<=\d{4}) ?г\.?$/, '')
   const parts = readParts(bare)
-  const day = parts && dayOf(parts)
-  return day === null ? null : { kind: 'day', day, time }
+  if (!parts) return null
+  const day = dayOf(parts)
+  // With points the day comes first everywhere.
+  const isOpen = /^\d\d?[/-]\d/.test(bare)
+  const other = isOpen ? dayOf({ ...parts, month: parts.day, day: parts.month }) : null
+  if (day === null) return other === null ? null : { kind: 'day', day: other, time, first: 'month' }
+  return { kind: 'day', day, time, first: isOpen ? (other === null ? 'day' : 'either') : '' }
 }
 
 function readTime(line: string): number | null {

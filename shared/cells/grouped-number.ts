@@ -1,6 +1,6 @@
-import type { Locale } from '../settings/record'
 import { localeTag } from '../translate'
-import { readCellValue } from './cell-value'
+import type { CellText } from './cell-text'
+import type { ColumnReader } from './column-values'
 
 // Numbers as the language of the interface writes them. What was typed stays in the page.
 
@@ -11,13 +11,13 @@ const separators = new Map<string, string>()
 
 // None when the number is shown as it was typed: it is written already as it should be, or is more
 // than plain digits. Codes and telephone numbers are no numbers here.
-export function formatNumericText(text: string, locale: Locale): string | null {
-  const bare = text.trim()
-  const written = PLAIN.test(bare) ? readCellValue(bare, locale) : null
+export function formatNumericText(cell: CellText, column: ColumnReader): string | null {
+  const bare = cell.written.trim()
+  const written = PLAIN.test(bare) ? column.read(cell) : null
   if (written?.kind !== 'number' || !written.isWhole) return null
   const { value, fraction } = written
   if (fraction > MAX_DISPLAY_FRACTION_DIGITS) return null
-  const tag = localeTag(locale)
+  const tag = localeTag(column.locale)
   // Grouped, or not to be told from it.
   const separator = groupSeparator(tag)
   if (separator !== '' && bare.includes(separator)) return null

@@ -1,5 +1,6 @@
 import type { CellText } from '../cells/cell-text'
-import { type CellValue, looksLikeAmount, type WrittenNumber } from '../cells/cell-value'
+import { looksLikeAmount, type WrittenNumber } from '../cells/cell-value'
+import type { ColumnReader } from '../cells/column-values'
 import type { Locale } from '../settings/record'
 import { localeTag } from '../translate'
 
@@ -28,12 +29,6 @@ export function parseColumnList<Entry>(
   }
 }
 
-// How the cells of a column are read.
-export interface CellReading<Cell> {
-  text(cell: Cell): CellText
-  value(cell: Cell): CellValue | null
-}
-
 export interface ColumnTotal {
   // None where nothing can be worked out.
   value: string | null
@@ -45,31 +40,30 @@ export interface ColumnTotal {
 // With anything but boxes that nobody has ticked.
 const FILLED = /^(?!\[ \]).*\S/m
 
-export function columnTotal<Cell>(
+// Of some cells of the column.
+export function columnTotal(
   kind: AggKind,
-  cells: readonly Cell[],
-  { text, value }: CellReading<Cell>,
-  locale: Locale,
+  cells: readonly CellText[],
+  column: ColumnReader,
 ): ColumnTotal {
   const counted = (count: number) => ({ value: String(count), leftOut: [] })
   if (kind === 'none') return { value: null, leftOut: [] }
   if (kind === 'count') return counted(cells.length)
-  if (kind === 'filled')
-    return counted(cells.filter(cell => FILLED.test(text(cell).written)).length)
+  if (kind === 'filled') return counted(cells.filter(({ written }) => FILLED.test(written)).length)
   const numbers: WrittenNumber[] = []
   const percentages: string[] = []
   const leftOut: string[] = []
   for (const cell of cells) {
-    const written = value(cell)
-    if (written?.kind === 'number') {
-      numbers.push(written)
-      if (written.isPercent) percentages.push(text(cell).written)
-    } else if (!written && looksLikeAmount(text(cell).counted)) leftOut.push(text(cell).written)
+    const value = column.read(cell)
+    if (value?.kind === 'number') {
+      numbers.push(value)
+      if (value.isPercent) percentages.push(cell.written)
+    } else if (!value && looksLikeAmount(cell.counted)) leftOut.push(cell.written)
   }
   if (numbers.length === 0) return { value: null, leftOut: [] }
   const amounts = withoutPercentages(numbers)
   if (amounts.length < numbers.length) leftOut.push(...percentages)
-  return { value: totalText(kind, amounts, locale), leftOut }
+  return { value: totalText(kind, amounts, column.locale), leftOut }
 }
 
 // Unless there is nothing else: one among amounts is none of them.

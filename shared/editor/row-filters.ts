@@ -1,6 +1,6 @@
-import type { CellText } from '../cells/cell-text'
-import { readCellValue, readPeriod, type WrittenDay } from '../cells/cell-value'
-import type { Locale } from '../settings/record'
+import { type CellText, cellTextOf } from '../cells/cell-text'
+import { readPeriod } from '../cells/cell-value'
+import type { ColumnReader } from '../cells/column-values'
 import { parseColumnList } from './column-totals'
 
 // A column's filter is a short text: a sign that says how to compare, then one or more values
@@ -10,44 +10,56 @@ export function parseTableFilters(raw: string | null): string[] {
   return parseColumnList(raw, entry => (entry === null ? '' : String(entry)))
 }
 
-export function cellMatchesFilter(cell: CellText, needle: string, locale: Locale): boolean {
-  return matcherOf(needle, locale)(cell)
+export function cellMatchesFilter(cell: CellText, needle: string, column: ColumnReader): boolean {
+  return matcherOf(needle)(cell, column)
 }
 
-type Matcher = (cell: CellText) => boolean
+type Matcher = (cell: CellText, column: ColumnReader) => boolean
 
 // Few filters, asked of many cells.
 const matchers = new Map<string, Matcher>()
 const MAX_MATCHERS = 200
 
-function matcherOf(needle: string, locale: Locale): Matcher {
-  const key = locale + needle
-  let matcher = matchers.get(key)
+function matcherOf(needle: string): Matcher {
+  let matcher = matchers.get(needle)
   if (!matcher) {
     if (matchers.size >= MAX_MATCHERS) matchers.clear()
-    matcher = makeMatcher(needle.trim(), locale)
-    matchers.set(key, matcher)
+    matcher = makeMatcher(needle.trim())
+    matchers.set(needle, matcher)
   }
   return matcher
 }
 
 const FILTER_COMPARE = /^(>=|<=|>|<)\s*(.+)$/s
 
-function makeMatcher(needle: string, locale: Locale): Matcher {
-  if (needle === '') return () => true
-  const [, sign, bound = ''] = FILTER_COMPARE.exec(needle) ?? []
-  return (sign && comparer(sign, bound, locale)) || textMatcher(needle)
+// Whether a filter asks for more or less than something.
+export function comparesValues(needle: string): boolean {
+  return FILTER_COMPARE.test(needle.trim())
 }
 
-// None where the bound is neither a number nor a day. One is compared with the other where the number
-// can be a year.
-function comparer(sign: string, boundText: string, locale: Locale): Matcher | null {
-  const bound = readCellValue(boundText, locale)
-  if (!bound) return null
-  const boundDay = readBoundDay(sign, boundText, locale)
-  return ({ counted }) => {
-    const value = readCellValue(counted, locale)
-    const day = value?.kind === 'day' ? value : readPeriod(counted)
+function makeMatcher(needle: string): Matcher {
+  if (needle === '') return () => true
+  const [, sign, bound = ''] = FILTER_COMPARE.exec(needle) ?? []
+  return sign ? comparer(sign, bound, textMatcher(needle)) : textMatcher(needle)
+}
+
+// By its text where the bound is neither a number nor a day. One is compared with the other where the
+// number can be a year.
+function comparer(sign: string, boundText: string, byText: Matcher): Matcher {
+  // "> 1840" means the years after.
+  const isBehind = sign === '>' || sign === '<='
+  const bounds = {
+    own: cellTextOf(boundText),
+    day: cellTextOf(isBehind ? boundText.replace(/^\d{4}$/, '31.12.$&') : boundText),
+    period: readPeriod(boundText),
+  }
+  return (cell, column) => {
+    const bound = column.read(bounds.own)
+    if (!bound) return byText(cell, column)
+    const lastDay = column.read(bounds.day)
+    const boundDay = lastDay?.kind === 'day' ? lastDay : bounds.period
+    const value = column.read(cell)
+    const day = value?.kind === 'day' ? value : readPeriod(cell.counted)
     if (day && boundDay) {
       // "> 01.01.2027" means the days after, not the afternoon.
       const timeOf = (time: number | null) => (boundDay.time === null ? 0 : (time ?? 0))
@@ -56,13 +68,6 @@ function comparer(sign: string, boundText: string, locale: Locale): Matcher | nu
     if (value?.kind !== 'number' || bound.kind !== 'number') return false
     return compareNumbers(value.value, sign, bound.value)
   }
-}
-
-function readBoundDay(sign: string, text: string, locale: Locale): WrittenDay | null {
-  // "> 1840" means the years after.
-  const isBehind = sign === '>' || sign === '<='
-  const day = readCellValue(isBehind ? text.replace(/^\d{4}$/, '31.12.$&') : text, locale)
-  return day?.kind === 'day' ? day : readPeriod(text)
 }
 
 function compareNumbers(value: number, sign: string, bound: number): boolean {

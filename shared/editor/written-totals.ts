@@ -1,6 +1,5 @@
 import { type CellText, cellTextOf } from '../cells/cell-text'
-import { readCellValue } from '../cells/cell-value'
-import { readAmong } from '../cells/column-values'
+import { ColumnReader } from '../cells/column-values'
 import { formatNumericText } from '../cells/grouped-number'
 import { decodeHtmlEntities } from '../items/links'
 import { MAX_CELL_SPAN } from '../limits'
@@ -84,6 +83,7 @@ interface WrittenCell extends Range {
   row: number
   rows: number
   column: number
+  text?: CellText
 }
 
 class WrittenTable {
@@ -97,6 +97,7 @@ class WrittenTable {
   private firstBodyRow = 0
   private hasMergedCells = false
   private readonly formats: readonly unknown[]
+  private readonly readers: ColumnReader[] = []
 
   constructor(
     private readonly tag: string,
@@ -169,7 +170,7 @@ class WrittenTable {
   // Where columns are narrow, "30 000" would be torn in two, which look like two amounts.
   private heldTogether(cell: WrittenCell): Edit[] {
     // First: in a long text each blank would be looked for in all that follows.
-    if (!readCellValue(this.textOf(cell).counted, this.manner.locale)) return []
+    if (!this.reader(cell.column).read(this.textOf(cell))) return []
     const blanks = [...this.html.slice(cell.from, cell.to).matchAll(BLANK_IN_TEXT)]
     return blanks.map(({ index }) => {
       const from = cell.from + index
@@ -177,12 +178,14 @@ class WrittenTable {
     })
   }
 
-  private asNumber({ from, to, row, column }: WrittenCell): Edit[] {
+  private asNumber(cell: WrittenCell): Edit[] {
+    const { from, to, row, column } = cell
     const line = this.isOfNumbers(column) && LINE.exec(this.html.slice(from, to))
     if (!line) return []
     const [, tag = '', text = ''] = line
     const start = from + tag.length
-    const shown = row < this.firstBodyRow ? null : formatNumericText(text, this.manner.locale)
+    const isBody = row >= this.firstBodyRow
+    const shown = isBody ? formatNumericText(this.textOf(cell), this.reader(column)) : null
     return [
       ...(tag === '<p>' ? [{ from, to: start, text: AT_RIGHT }] : []),
       ...(shown ? [{ from: start, to: start + text.length, text: escapeText(shown) }] : []),
@@ -208,7 +211,7 @@ class WrittenTable {
       }
       for (const [row, text] of texts.entries()) {
         const isBody = row >= this.firstBodyRow
-        if (isBody && !cellMatchesFilter(text, filter, this.manner.locale)) hidden.add(row)
+        if (isBody && !cellMatchesFilter(text, filter, this.reader(column))) hidden.add(row)
       }
     }
     return hidden
@@ -218,20 +221,12 @@ class WrittenTable {
     if (!this.tag.includes(SHOWS_TOTALS)) return ''
     const { locale } = this.manner
     const kinds = parseTableAggs(listIn(this.tag, 'aggs'))
-    const readText = ({ counted }: CellText) => readCellValue(counted, locale)
     const totals = Array.from(this.free, (_, column) => {
       const kind = kinds[column] ?? 'none'
       if (kind === 'none') return ''
-      const cells = (this.columns[column] ?? [])
-        .filter(cell => cell.column === column)
-        .filter(({ row }) => row >= this.firstBodyRow)
-      const texts = cells.filter(({ row }) => !hidden.has(row)).map(cell => this.textOf(cell))
-      const read = readAmong(() => cells.map(cell => readText(this.textOf(cell))))
-      const reading = {
-        text: (text: CellText) => text,
-        value: (text: CellText) => read(readText(text)),
-      }
-      const { value, leftOut } = columnTotal(kind, texts, reading, locale)
+      const shown = this.bodyCells(column).filter(({ row }) => !hidden.has(row))
+      const texts = shown.map(cell => this.textOf(cell))
+      const { value, leftOut } = columnTotal(kind, texts, this.reader(column))
       if (value === null) return ''
       const hint =
         leftOut.length > 0 ? ` (${t(locale, 'tableAgg.leftOut', { count: leftOut.length })})` : ''
@@ -246,12 +241,27 @@ class WrittenTable {
     return `<tfoot class="${TOTALS_CLASS}"><tr>${cells.join('')}</tr></tfoot>`
   }
 
-  private textOf({ from, to }: Range): CellText {
-    const cell = this.html.slice(from, to)
-    const struck = cell.match(STRUCK)?.join('') ?? ''
-    const left = struck && textOf(cell.replace(STRUCK, ''))
-    return cellTextOf(textOf(cell), textOf(struck), left)
+  private bodyCells(column: number): WrittenCell[] {
+    const cells = this.columns[column] ?? []
+    return cells.filter(cell => cell.column === column && cell.row >= this.firstBodyRow)
   }
+
+  private reader(column: number): ColumnReader {
+    const cells = () => this.bodyCells(column).map(cell => this.textOf(cell))
+    this.readers[column] ??= new ColumnReader(cells, this.manner.locale)
+    return this.readers[column]
+  }
+
+  private textOf(cell: WrittenCell): CellText {
+    cell.text ??= readText(this.html.slice(cell.from, cell.to))
+    return cell.text
+  }
+}
+
+function readText(cell: string): CellText {
+  const struck = cell.match(STRUCK)?.join('') ?? ''
+  const left = struck && textOf(cell.replace(STRUCK, ''))
+  return cellTextOf(textOf(cell), textOf(struck), left)
 }
 
 function rowNumber(tag: 'td' | 'th', text: number | string): string {

@@ -1,4 +1,5 @@
 import { isMap, isNode, isScalar, type Pair, parse, parseDocument } from 'yaml'
+import { readCellValue, type WrittenDay } from '../../../shared/cells/cell-value'
 import { fenceFor, markdownToDoc } from '../../../shared/editor'
 import { parseDay } from '../../../shared/schedule/days'
 import { type SchedulePatch, timedSlot, wholeDays } from '../../../shared/schedule/schedule'
@@ -146,12 +147,16 @@ function scheduleOf(start: unknown, end: unknown): SchedulePatch | undefined {
   return moment ? timedSlot(moment, timeOf(last) ?? null) : undefined
 }
 
-// Undefined for what names no moment of a user's life. Of a date with dots the runtime would take
-// the day for the month, and of a day alone the midnight in UTC.
+// Undefined for what names no moment of a user's life. Days are read as those in tables: of "03.04.2026"
+// the runtime would take the day for the month, and of a day alone the midnight in UTC.
 export function timeOf(value: unknown): string | undefined {
   if (typeof value !== 'string' || value.length > 64) return undefined
-  const written = value.trim().replace(/^(\d\d?)\.(\d\d?)\.(\d{4})\b,?/, '$2/$1/$3')
-  const time = parseDay(written) ?? new Date(written)
+  const written = readCellValue(value, 'ru')
+  const time = written?.kind === 'day' ? localTime(written) : new Date(value.trim())
   const year = time.getUTCFullYear()
   return year >= 1970 && year < 2200 ? time.toISOString() : undefined
+}
+
+function localTime({ day, time }: WrittenDay): Date {
+  return new Date(1970, 0, 1 + day, 0, 0, Math.round((time ?? 0) * 24 * 3600))
 }

@@ -789,6 +789,19 @@ describe('cells and the clipboard', () => {
     expect(session!.view.state.selection).toBeInstanceOf(AllSelection)
   })
 
+  it('adds up selected cells as the others of their columns tell', () => {
+    openTable('', [
+      ['1', '1.250'],
+      ['2', '2.300'],
+      ['3', '2.400,50'],
+    ])
+    const { doc, tr } = session!.view.state
+    const [first, second] = doc.firstChild!.children
+    const last = 2 + first!.nodeSize + second!.firstChild!.nodeSize
+    session!.view.dispatch(tr.setSelection(CellSelection.create(doc, 2, last)))
+    expect(collectNoteStats(session!.view.state)).toMatchObject({ numericSum: '3\u00a0553' })
+  })
+
   it('cuts the rows that are shown, as a grid, and puts it back into them', () => {
     openTable(`data-table-filter="true" data-note-filters='["раз|7"]'`, [
       ['раз', '1'],

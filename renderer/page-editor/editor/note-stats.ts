@@ -1,12 +1,13 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
-import { readAmong } from '../../../shared/cells/column-values'
+import type { WrittenNumber } from '../../../shared/cells/cell-value'
 import { totalText, withoutPercentages } from '../../../shared/editor/column-totals'
 import { countWordsAndNonSpace } from '../../../shared/text/count'
 import { readBlockText } from '../search/block-texts'
 import { visibleCells } from '../tables/commands/feature-commands'
-import { cellValue, shownLocale } from '../tables/contents/cells'
+import { cellText, columnReader, shownLocale } from '../tables/contents/cells'
+import { safeSelectedRect } from '../tables/contents/table-place'
 
 export interface NoteStats {
   lines: number
@@ -26,7 +27,7 @@ export function collectNoteStats(state: EditorState): NoteStats {
   const { doc, selection } = state
   const stats = { ...textStats(doc), ...checklistStats(doc) }
   if (!(selection instanceof CellSelection)) return stats
-  return { ...stats, ...numericSelectionStats(visibleCells(state).map(({ cell }) => cell)) }
+  return { ...stats, ...numericSelectionStats(state) }
 }
 
 // Blocks never change: a key press counts its own block anew, not the page.
@@ -69,10 +70,8 @@ function checklistStats(doc: Node) {
   return { checklistDone, checklistTotal }
 }
 
-function numericSelectionStats(cells: readonly Node[]) {
-  const values = cells.map(cell => cellValue(cell))
-  const read = values.map(readAmong(() => values))
-  const numbers = withoutPercentages(read.filter(value => value?.kind === 'number'))
+function numericSelectionStats(state: EditorState) {
+  const numbers = withoutPercentages(selectedNumbers(state))
   if (numbers.length < 2) return null
   const total = (kind: 'sum' | 'avg' | 'min' | 'max') => totalText(kind, numbers, shownLocale())
   return {
@@ -82,4 +81,17 @@ function numericSelectionStats(cells: readonly Node[]) {
     numericMin: total('min'),
     numericMax: total('max'),
   }
+}
+
+function selectedNumbers(state: EditorState): WrittenNumber[] {
+  const rect = safeSelectedRect(state)
+  if (!rect) return []
+  const { table, tableStart, map, left, right } = rect
+  const shown = new Map(visibleCells(state).map(({ cell, pos }) => [pos - tableStart, cell]))
+  return Array.from({ length: right - left }, (_, at) => left + at).flatMap(column => {
+    const places = map.cellsInRect({ ...rect, left: column, right: column + 1 })
+    const cells = places.flatMap(place => shown.get(place) ?? [])
+    const reader = columnReader(table, column)
+    return cells.map(cell => reader.read(cellText(cell))).filter(value => value?.kind === 'number')
+  })
 }

@@ -1,8 +1,6 @@
 import { DOMSerializer, type Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
-import { DEFAULT_LOCALE } from '../../../../shared/settings/record'
-import { readCachedLocale } from '../../../ui'
 import { gridCell, isCovered } from '../contents/cells'
 import { numericCellDisplay } from '../contents/number-format'
 import { featuresOf, parseTableFormats, TABLE_COL_MAX_WIDTH } from '../contents/table-attrs'
@@ -30,11 +28,10 @@ export function autofitColumnAtCell(
 
 function cellsAsShown(table: Node, column: number): Node[] {
   const isNumber = parseTableFormats(featuresOf(table).formats)[column] === 'number'
-  const locale = readCachedLocale() ?? DEFAULT_LOCALE
   return table.children.flatMap((_, row) => {
     const cell = gridCell(table, row, column)
     if (!cell || cell.attrs.colspan > 1 || cell.attrs.rowspan > 1 || !isMeasurable(cell)) return []
-    const number = isNumber ? numericCellDisplay(cell, locale) : null
+    const number = isNumber ? numericCellDisplay(cell, table, column) : null
     if (number === null) return [cell]
     const { schema } = cell.type
     return [cell.type.create(cell.attrs, schema.node('paragraph', null, schema.text(number)))]

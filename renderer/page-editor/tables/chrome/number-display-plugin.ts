@@ -4,7 +4,7 @@ import { CellSelection, cellAround, TableMap } from 'prosemirror-tables'
 import { Decoration, type DecorationSet } from 'prosemirror-view'
 import { DEFAULT_LOCALE, type Locale } from '../../../../shared/settings/record'
 import { readCachedLocale } from '../../../ui'
-import { gridCell, isCovered } from '../contents/cells'
+import { columnReader, gridCell, isCovered } from '../contents/cells'
 import { numericCellDisplay } from '../contents/number-format'
 import { featuresOf, firstBodyRow, parseTableFormats } from '../contents/table-attrs'
 import { cellPosAt, tableAround } from '../contents/table-place'
@@ -27,13 +27,13 @@ export function tableNumberFormatPlugin(): Plugin<NumberDisplay> {
     state: {
       init: (_config, { doc }) => {
         const locale = readCachedLocale() ?? DEFAULT_LOCALE
-        return { editingCell: null, locale, decos: decorateRows(doc, lookFor(locale, null)) }
+        return { editingCell: null, locale, decos: decorateRows(doc, lookFor(null)) }
       },
       apply(tr, shown) {
         if (!tr.docChanged && !tr.selectionSet && !tr.getMeta(tableNumberFormatKey)) return shown
         const locale = readCachedLocale() ?? DEFAULT_LOCALE
         const editingCell = editingCellPos(tr.selection)
-        const look = lookFor(locale, editingCell)
+        const look = lookFor(editingCell)
         if (locale !== shown.locale) {
           return { editingCell, locale, decos: decorateRows(tr.doc, look) }
         }
@@ -70,11 +70,20 @@ function redrawCell(
   return redrawRows(decos, doc, place, look, row, row)
 }
 
-function lookFor(locale: Locale, editingCell: number | null): RowLook {
+// What decides about a row besides its own cells.
+function numberCondition(table: Node): string {
+  const { formats } = featuresOf(table)
+  const told = parseTableFormats(formats).map((format, column) =>
+    format === 'number' ? columnReader(table, column).told : '',
+  )
+  return JSON.stringify([formats, told])
+}
+
+function lookFor(editingCell: number | null): RowLook {
   return {
     isSame: (before, now) =>
-      featuresOf(before).formats === featuresOf(now).formats &&
-      firstBodyRow(before) === firstBodyRow(now),
+      firstBodyRow(before) === firstBodyRow(now) &&
+      numberCondition(before) === numberCondition(now),
     decorate(place) {
       const { table, row } = place
       const { formats } = featuresOf(table)
@@ -85,7 +94,7 @@ function lookFor(locale: Locale, editingCell: number | null): RowLook {
         const pos = cellPosAt(place, row, column)
         if (!cell || pos === null || isCovered(map, row, column)) return []
         const isShown = row >= firstBodyRow(table) && pos !== editingCell
-        const text = isShown ? numericCellDisplay(cell, locale) : null
+        const text = isShown ? numericCellDisplay(cell, table, column) : null
         const align = cell.firstChild?.attrs.align
         const look =
           text === null

@@ -335,6 +335,17 @@ it('what a filter hides is neither deleted nor walked into', () => {
   expect(editor.texts()).toEqual([['x'], ['нет'], ['4']])
 })
 
+it('a cell that tells what its column means shows and hides others', () => {
+  const features = `data-table-filter="true" data-note-filters='[">1000"]' data-note-formats='["number"]'`
+  const editor = new Editor([['x'], ['1.250'], ['950'], ['2.400']], features)
+  const shown = () => shownRows(editor.state, { table: editor.table, tablePos: 0 })
+  expect(shown()).toEqual([0])
+  editor.dispatch(editor.state.tr.insertText(',50', editor.cellPos(3, 0) + 2 + '2.400'.length))
+  expect(shown()).toEqual([0, 1, 3])
+  const written = asShown(writeBlock(editor.table), 'ru')
+  expect(written.match(/(?<=>)\d[^<]*/g)).toEqual(['1&nbsp;250', '2.400,50'])
+})
+
 it('a filter hides nothing in a table that has no header row any more', () => {
   const filter = `data-table-filter="true" data-note-filters='["!нет"]'`
   const editor = new Editor([['Бюджет'], ['x'], ['нет'], ['3']], filter)

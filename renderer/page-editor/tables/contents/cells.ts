@@ -1,17 +1,18 @@
 import { Fragment, type Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import { type CellText, cellTextOf } from '../../../../shared/cells/cell-text'
-import { type CellValue, readCellValue } from '../../../../shared/cells/cell-value'
+import { ColumnReader } from '../../../../shared/cells/column-values'
 import { zelkoraSchema } from '../../../../shared/editor/schema/schema'
 import { DEFAULT_LOCALE, type Locale } from '../../../../shared/settings/record'
 import { boxSign } from '../../../../shared/text/list-signs'
 import { readCachedLocale } from '../../../ui'
+import { firstBodyRow } from './table-attrs'
 
 // The texts of a table's cells by their place in the grid. They are asked for at every key, when
 // one cell of thousands has changed.
 
 const texts = new WeakMap<Node, CellText>()
-const values = new WeakMap<Node, { locale: Locale; value: CellValue | null }>()
+const readers = new WeakMap<Node, ColumnReader[]>()
 
 // Lines stay apart: "10" above "20" is not 1020.
 export function cellText(cell: Node | null): CellText {
@@ -61,18 +62,32 @@ export function shownLocale(): Locale {
   return readCachedLocale() ?? DEFAULT_LOCALE
 }
 
-export function cellValue(cell: Node, locale = shownLocale()): CellValue | null {
-  let known = values.get(cell)
-  if (known?.locale !== locale) {
-    known = { locale, value: readCellValue(cellText(cell).counted, locale) }
-    values.set(cell, known)
+export function columnReader(table: Node, column: number, locale = shownLocale()): ColumnReader {
+  const known = readers.get(table) ?? []
+  readers.set(table, known)
+  let reader = known[column]
+  if (reader?.locale !== locale) {
+    reader = new ColumnReader(() => columnCells(table, column).map(cellText), locale)
+    known[column] = reader
   }
-  return known.value
+  return reader
 }
 
-export function cellNumber(cell: Node, locale?: Locale): number | null {
-  const written = cellValue(cell, locale)
-  return written?.kind === 'number' ? written.value : null
+// Below the header row. A merged cell counts once.
+export function columnCells(
+  table: Node,
+  column: number,
+  rows: readonly number[] = table.children.map((_, row) => row),
+): Node[] {
+  const map = TableMap.get(table)
+  const first = firstBodyRow(table)
+  const cells: Node[] = []
+  for (const row of rows) {
+    const isOwn = row >= first && !isCovered(map, row, column)
+    const cell = isOwn ? gridCell(table, row, column) : null
+    if (cell) cells.push(cell)
+  }
+  return cells
 }
 
 // A row without merged cells, and none reaching into it, is the same in the grid.

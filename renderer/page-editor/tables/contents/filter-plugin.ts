@@ -21,7 +21,7 @@ import {
   updateRows,
 } from '../chrome/row-decorations'
 import { shownLocale } from './cells'
-import { activeFilters, tableBodyRowHidden } from './filters'
+import { activeFilters, filterCondition, tableBodyRowHidden } from './filters'
 import { featuresOf, firstBodyRow, isNoteTable } from './table-attrs'
 import {
   cellPosAt,
@@ -253,9 +253,8 @@ function detectBirths(tr: Transaction): number[] {
 function lookFor(exempt: ReadonlySet<number>): RowLook {
   return {
     isSame: (before, now) =>
-      !hasOtherFilters(before, now) &&
       firstBodyRow(before) === firstBodyRow(now) &&
-      (activeFilters(before) === null) === (activeFilters(now) === null),
+      filterCondition(before) === filterCondition(now),
     decorate({ table, row, pos }) {
       const filters = activeFilters(table)
       if (!filters || !tableBodyRowHidden(table, row, filters)) return []

@@ -1,8 +1,13 @@
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import type { CellText } from '../../../../shared/cells/cell-text'
-import { cellMatchesFilter, parseTableFilters } from '../../../../shared/editor/row-filters'
-import { cellText, gridCell, hasMergedBodyCells, shownLocale } from './cells'
+import {
+  cellMatchesFilter,
+  comparesValues,
+  parseTableFilters,
+} from '../../../../shared/editor/row-filters'
+import type { Locale } from '../../../../shared/settings/record'
+import { cellText, columnReader, gridCell, hasMergedBodyCells, shownLocale } from './cells'
 import { sortedByText } from './sorting'
 import { featuresOf, firstBodyRow, tableHasHeaderRow } from './table-attrs'
 
@@ -60,22 +65,40 @@ export function activeFilters(table: Node): readonly string[] | null {
   return filters
 }
 
-const hiddenRows = new WeakMap<Node, { key: string; isHidden: boolean }>()
+const conditions = new WeakMap<Node, { locale: Locale; condition: string }>()
+
+// What decides about a row besides its own cells. Empty where no row is hidden.
+export function filterCondition(table: Node): string {
+  const filters = activeFilters(table)
+  if (!filters) return ''
+  const locale = shownLocale()
+  let known = conditions.get(table)
+  if (known?.locale !== locale) {
+    const told = filters.map((filter, column) =>
+      comparesValues(filter) ? columnReader(table, column).told : '',
+    )
+    known = { locale, condition: JSON.stringify([locale, filters, told]) }
+    conditions.set(table, known)
+  }
+  return known.condition
+}
+
+const hiddenRows = new WeakMap<Node, { condition: string; isHidden: boolean }>()
 
 // `filters` as the table has them now.
 export function tableBodyRowHidden(table: Node, row: number, filters: readonly string[]): boolean {
   if (row < firstBodyRow(table)) return false
   const line = table.child(row)
-  const locale = shownLocale()
-  const key = locale + (featuresOf(table).filters ?? '')
+  const condition = filterCondition(table)
   const known = hiddenRows.get(line)
-  if (known?.key === key) return known.isHidden
+  if (known?.condition === condition) return known.isHidden
   const isHidden = filters.some((filter, column) => {
     if (filter.trim() === '') return false
-    return !cellMatchesFilter(cellText(gridCell(table, row, column)), filter, locale)
+    const cell = cellText(gridCell(table, row, column))
+    return !cellMatchesFilter(cell, filter, columnReader(table, column))
   })
   // What reaches into a row from above is not its own.
-  if (line.childCount === TableMap.get(table).width) hiddenRows.set(line, { key, isHidden })
+  if (line.childCount === TableMap.get(table).width) hiddenRows.set(line, { condition, isHidden })
   return isHidden
 }
 

@@ -1,17 +1,16 @@
 import type { CellText } from '../../../../shared/cells/cell-text'
-import type { CellValue, WrittenDay, WrittenNumber } from '../../../../shared/cells/cell-value'
+import type { WrittenDay, WrittenNumber } from '../../../../shared/cells/cell-value'
+import type { ColumnReader } from '../../../../shared/cells/column-values'
 import type { XlsxCell } from '../../../../shared/channels/export'
 import type { Locale } from '../../../../shared/settings/record'
 
 // A cell for programs that calculate: what was written as a number, an amount, a percentage or a
 // day is one there, and looks as it was written. All else stays the text that it is.
-export function sheetCell(
-  { written, counted, box }: CellText,
-  value: CellValue | null,
-  locale: Locale,
-): XlsxCell {
+export function sheetCell(cell: CellText, column: ColumnReader): XlsxCell {
+  const { written, counted, box } = cell
+  const value = column.read(cell)
   if (value?.kind === 'day') {
-    return dayCell(value, quoted(box) + dayFormat(counted, locale)) ?? written
+    return dayCell(value, quoted(box) + dayFormat(counted, value, column.locale)) ?? written
   }
   return value?.isWhole ? numberCell({ ...value, before: box + value.before }) : written
 }
@@ -42,10 +41,11 @@ function dayCell({ day, time }: WrittenDay, format: string): XlsxCell | null {
   return time === null ? { value, format } : { value: value + time, format: `${format} hh:mm` }
 }
 
-function dayFormat(text: string, locale: Locale): string {
-  if (/^\d{4}-/.test(text)) return 'yyyy-mm-dd'
+function dayFormat(text: string, { first }: WrittenDay, locale: Locale): string {
+  if (/^\d{4}/.test(text)) return 'yyyy-mm-dd'
   // A bare point would be that of a number.
   if (locale !== 'en') return 'dd\\.mm\\.yyyy'
   // Where the month had its name, nobody has to guess which number it is.
-  return /[a-z]{3}/i.test(text) ? 'd mmm yyyy' : 'dd/mm/yyyy'
+  if (/[a-z]{3}/i.test(text)) return 'd mmm yyyy'
+  return first === 'month' ? 'mm/dd/yyyy' : 'dd/mm/yyyy'
 }

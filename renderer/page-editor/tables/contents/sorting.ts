@@ -1,11 +1,11 @@
-import type { CellText } from '../../../../shared/cells/cell-text'
+import { type CellText, cellTextOf } from '../../../../shared/cells/cell-text'
 import {
   type CellValue,
   readCellValue,
   readDaysOfYear,
   readPeriod,
 } from '../../../../shared/cells/cell-value'
-import { readAmong } from '../../../../shared/cells/column-values'
+import { ColumnReader } from '../../../../shared/cells/column-values'
 import type { Locale } from '../../../../shared/settings/record'
 import { collator } from '../../../../shared/text/collator'
 
@@ -28,14 +28,14 @@ export function sortedByText<Entry>(
 ): Entry[] {
   const texts = entries.map(textOf)
   const column = texts.map(({ counted }) => counted)
-  const known =
-    readDaysOfYear(column, locale) ?? readPeriods(column, locale) ?? readAmounts(column, locale)
-  const values = column.map(text => known?.get(text) ?? readCellValue(text, locale))
-  const read = readAmong(() => values)
+  const known = readDaysOfYear(column, locale) ?? readPeriods(column, locale)
+  const cells = (known ? null : withoutUnit(texts, locale)) ?? texts
+  const reader = new ColumnReader(() => cells, locale)
+  const values = cells.map(cell => known?.get(cell.counted) ?? reader.read(cell))
   const keyed = entries.map((entry, at) => ({
     entry,
     text: texts[at]?.written ?? '',
-    value: read(values[at] ?? null),
+    value: values[at] ?? null,
   }))
   const sign = direction === 'asc' ? 1 : -1
   return keyed.sort((a, b) => sign * compareKeys(a, b)).map(({ entry }) => entry)
@@ -57,16 +57,15 @@ function readPeriods(column: readonly string[], locale: Locale): Map<string, Cel
 const AMOUNT = /^([\p{Pd}\u2212]?[\d\s.,]*\d)\s*([^\d\s.,].*)$/u
 
 // "0,5 мг" and "0,125 мг" are told apart by their numbers, as long as the whole column has one unit.
-function readAmounts(column: readonly string[], locale: Locale): Map<string, CellValue> | null {
-  const amounts = new Map<string, CellValue>()
+function withoutUnit(cells: readonly CellText[], locale: Locale): CellText[] | null {
+  const amounts: CellText[] = []
   const units = new Set<string>()
-  for (const text of column) {
-    const [, digits = '', unit = ''] = AMOUNT.exec(text) ?? []
-    const value = readCellValue(digits, locale)
-    if (value) {
-      amounts.set(text, value)
-      units.add(unit)
-    } else if (/\d/.test(text)) return null
+  for (const cell of cells) {
+    const [, digits = '', unit = ''] = AMOUNT.exec(cell.counted) ?? []
+    const isAmount = readCellValue(digits, locale) !== null
+    if (isAmount) units.add(unit)
+    else if (/\d/.test(cell.counted)) return null
+    amounts.push(isAmount ? cellTextOf(digits) : cell)
   }
   return units.size === 1 ? amounts : null
 }

@@ -3,7 +3,7 @@
 import { Slice } from 'prosemirror-model'
 import { describe, expect, it } from 'vitest'
 import { cellTextOf } from '../../../../shared/cells/cell-text'
-import { readCellValue } from '../../../../shared/cells/cell-value'
+import { ColumnReader } from '../../../../shared/cells/column-values'
 import { formatNumericText } from '../../../../shared/cells/grouped-number'
 import type { XlsxCell } from '../../../../shared/channels/export'
 import { columnTotal, parseTableAggs } from '../../../../shared/editor/column-totals'
@@ -12,8 +12,9 @@ import { cellMatchesFilter, parseTableFilters } from '../../../../shared/editor/
 import { comparisonHtml, emptyPane } from '../../../../shared/editor/schema/html-block'
 import { writeBlock } from '../../../../shared/editor/write-html'
 import { asShown } from '../../../../shared/editor/written-totals'
+import type { Locale } from '../../../../shared/settings/record'
 import { plainTextOf, tableToTsv } from '../../clipboard-text'
-import { cellNumber, cellText } from './cells'
+import { cellText } from './cells'
 import { type ColumnBindings, shiftColumnBindings } from './column-bindings'
 import {
   activeFilters,
@@ -31,6 +32,10 @@ import { tableToCsv, tableToMarkdown, tableToXlsxSheet } from './table-text'
 
 const reader = new NoteReader(document.implementation.createHTMLDocument(''))
 
+function columnOf(texts: readonly string[], locale: Locale = 'ru') {
+  return new ColumnReader(() => texts.map(text => cellTextOf(text)), locale)
+}
+
 function table(attrs: string, ...rows: string[]) {
   const cells = (row: string) => row.replace(/^\||\|$/g, '').split('|')
   const lines = rows.map((row, at) => {
@@ -45,7 +50,7 @@ function table(attrs: string, ...rows: string[]) {
 }
 
 describe('filters', () => {
-  it.each([
+  it.each<[needle: string, cell: string, isThrough: boolean, other?: string]>([
     ['', 'x', true],
     [' | ', 'x', true],
     ['!|', 'x', true],
@@ -87,8 +92,15 @@ describe('filters', () => {
     ['>= 1840', '1840', true],
     ['< 1840', '500', true],
     ['< 1840', '10.5', true],
-  ])('"%s" lets "%s" through: %s', (needle, cell, isThrough) => {
-    expect(cellMatchesFilter(cellTextOf(cell), needle, 'ru')).toBe(isThrough)
+    // Cell and bound mean what other cells tell.
+    ['> 1000', '1.250', true, '2.400,50'],
+    ['< 2,000', '1,250', true, '2,400.50'],
+    ['< 2,000', '1999', true, '2,400.50'],
+    ['< 2/15/2026', '2/1/2026', true, '12/31/2025'],
+    ['> 2/1/2026', '1/15/2026', false, '12/31/2025'],
+    ['> 2/1/2026', '1/3/2026', true, '31/12/2025'],
+  ])('"%s" lets "%s" through: %s', (needle, cell, isThrough, other = '') => {
+    expect(cellMatchesFilter(cellTextOf(cell), needle, columnOf([cell, other]))).toBe(isThrough)
   })
 
   it.each([
@@ -144,6 +156,9 @@ it.each([
   // Thousands beside one that tells, else measures.
   ['999', '1,250', '2,400.50'],
   ['1,250', '1.5', '999'],
+  // Months come first beside one that tells, unless another tells the opposite.
+  ['12-31-2025', '1/15/2026, 3:30 PM', '2/1/2026', '03/04/26', '5/2/2026'],
+  ['12/30/2025', '31/12/2025', '2/1/2026', '1/2/2026'],
 ])('sorts %s before %s', (...cells) => {
   const sorted = (direction: 'asc' | 'desc') =>
     sortedByText(cells.toReversed(), text => cellTextOf(text), direction, 'ru')
@@ -211,7 +226,7 @@ describe('totals', () => {
   it('do not join the numbers of two lines', () => {
     const html = '<table><tr><td><p>10</p><p>20</p></td></tr></table>'
     const cell = reader.htmlToDoc(html).firstChild?.firstChild?.firstChild
-    expect(cell && cellNumber(cell)).toBeNull()
+    expect(cell && columnOf([]).read(cellText(cell))).toBeNull()
   })
 
   it.each([
@@ -223,11 +238,8 @@ describe('totals', () => {
       [],
     ],
   ])('of %s are of what can be added', (cells, value, leftOut) => {
-    const reading = {
-      text: (text: string) => cellTextOf(text),
-      value: (text: string) => readCellValue(text, 'ru'),
-    }
-    expect(columnTotal('sum', cells, reading, 'ru')).toEqual({ value, leftOut })
+    const texts = cells.map(text => cellTextOf(text))
+    expect(columnTotal('sum', texts, columnOf(cells))).toEqual({ value, leftOut })
   })
 
   it('tell what looks like an amount and is left out', () => {
@@ -307,8 +319,8 @@ describe('numbers in a column of numbers', () => {
     ['\u22121234', `\u22121${nbsp}234`, '\u22121,234'],
     ['$1234', null, null],
   ])('%s', (text, ru, en) => {
-    expect(formatNumericText(text, 'ru')).toBe(ru)
-    expect(formatNumericText(text, 'en')).toBe(en)
+    expect(formatNumericText(cellTextOf(text), columnOf([text]))).toBe(ru)
+    expect(formatNumericText(cellTextOf(text), columnOf([text], 'en'))).toBe(en)
   })
 })
 
@@ -375,8 +387,8 @@ describe('a table that leaves the page', () => {
     expect(tableToTsv(node)).toBe('9:00 Анна 10:00\t950 900')
     expect(tableToXlsxSheet(node).rows).toEqual([['9:00 Анна\n10:00', 900]])
     const [plan, price] = node.firstChild!.children.map(cellText)
-    expect(plan && cellMatchesFilter(plan, 'анна', 'ru')).toBe(true)
-    expect(price && cellMatchesFilter(price, '< 901', 'ru')).toBe(true)
+    expect(plan && cellMatchesFilter(plan, 'анна', columnOf([]))).toBe(true)
+    expect(price && cellMatchesFilter(price, '< 901', columnOf([]))).toBe(true)
   })
 
   it('stands in copied text beside the code that is compared', () => {
@@ -399,14 +411,16 @@ describe('a table that leaves the page', () => {
     ['40817810099910004312', '40817810099910004312'],
     ['2E6', '2E6'],
     ['3/2/2026', cell(46056, 'dd\\.mm\\.yyyy'), cell(46056, 'dd/mm/yyyy')],
+    ['2/13/2026', cell(46066, 'dd\\.mm\\.yyyy'), cell(46066, 'mm/dd/yyyy')],
     ['Feb 3, 2026', cell(46056, 'dd\\.mm\\.yyyy'), cell(46056, 'd mmm yyyy')],
     ['2026-01-05 12:00', cell(46027.5, 'yyyy-mm-dd hh:mm')],
+    ['2026/01/05', cell(46027, 'yyyy-mm-dd')],
     ['05.01.1812', '05.01.1812'],
     ['5 шт.', '5 шт.'],
   ]
   it.each(inSheets)('writes "%s" for spreadsheets', (text, inRussian, inEnglish = inRussian) => {
-    expect(sheetCell(cellTextOf(text), readCellValue(text, 'ru'), 'ru')).toEqual(inRussian)
-    expect(sheetCell(cellTextOf(text), readCellValue(text, 'en'), 'en')).toEqual(inEnglish)
+    expect(sheetCell(cellTextOf(text), columnOf([text]))).toEqual(inRussian)
+    expect(sheetCell(cellTextOf(text), columnOf([text], 'en'))).toEqual(inEnglish)
   })
 
   it('is a sheet whose numbers are numbers', () => {

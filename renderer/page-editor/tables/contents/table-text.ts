@@ -1,12 +1,11 @@
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import type { CellText } from '../../../../shared/cells/cell-text'
-import { readCellValue, readDaysOfYear } from '../../../../shared/cells/cell-value'
-import { readAmong } from '../../../../shared/cells/column-values'
+import { readDaysOfYear } from '../../../../shared/cells/cell-value'
 import type { XlsxSheet } from '../../../../shared/channels/export'
 import { columnRule } from '../../../../shared/editor/markdown/column-rule'
 import { cellLines, tableGrid, withPlainMinus } from '../../clipboard-text'
-import { readCell, shownLocale } from './cells'
+import { columnReader, readCell, shownLocale } from './cells'
 import { sheetCell } from './sheet-cell'
 import { tableHasHeaderRow } from './table-attrs'
 
@@ -44,12 +43,10 @@ export function tableToXlsxSheet(table: Node): Omit<XlsxSheet, 'name'> {
   const columns = Array.from({ length: map.width }, (_, column) => {
     const cells = texts.map(row => row[column]?.counted ?? '')
     const days = readDaysOfYear(cells, locale)
-    const read = readAmong(() => cells.map(text => readCellValue(text, locale)))
+    const reader = columnReader(table, column)
     return (text: CellText) =>
       // A date there has a year.
-      days?.has(text.counted)
-        ? text.written
-        : sheetCell(text, read(readCellValue(text.counted, locale)), locale)
+      days?.has(text.counted) ? text.written : sheetCell(text, reader)
   })
   const rows = texts.map(row => row.map((text, column) => columns[column]?.(text) ?? text.written))
   const merges = [...new Set(map.map)]
