@@ -16,7 +16,7 @@ const at = (container: NavLocation['container'], title?: string): NavLocation =>
   ...(title !== undefined && { title }),
 })
 const entries = [
-  at({ kind: 'connections', itemId: 'n_1', path: [] }, ' '),
+  at({ kind: 'connections', itemId: 'n_1', path: [], over: at({ kind: 'main' }) }, ' '),
   at({ kind: 'editor', itemId: 'd_1' }, 'Схема стеллажей'),
   at({ kind: 'main' }),
 ]

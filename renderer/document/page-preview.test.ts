@@ -40,6 +40,16 @@ describe('a page shown in another one', () => {
     expect(render('<ol start="4"><li><p>Чай</p></li></ol>')).toMatch(/<ol [^>]*\bstart="4"/)
   })
 
+  it.each([
+    ['ru', 'Σ 1 250,5'],
+    ['en', 'Σ 1,250.5'],
+  ] as const)('adds up its tables in the language shown: %s', (locale, total) => {
+    const rows = '<tr><td>1000</td></tr><tr><td>250.5</td></tr>'
+    const table = `<table data-table-summary="true" data-note-aggs='["sum"]'>${rows}</table>`
+    const html = renderPageBodyForPreview(table, null, titles, true, locale)
+    expect(html.replaceAll('&nbsp;', ' ')).toContain(total)
+  })
+
   it('takes code from its store, pictures from the store of files, and runs nothing', () => {
     const html = render(
       '<div class="note-code-block"><span class="note-code-source-store">a &lt; b</span></div>' +
@@ -52,14 +62,15 @@ describe('a page shown in another one', () => {
   })
 })
 
-it('opens what a link names, and nothing by a press on the text', () => {
+it('opens what a link names, shows its own notes, and does nothing by a press on the text', () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const frame = document.body.appendChild(document.createElement('div'))
   frame.dataset.zelkoraItemId = 'n_shown'
   const opened: string[] = []
   const body =
     '<p>Чай</p><p><a href="zelkora://p/note/n_1" data-zelkora-item-id="n_1">Смета</a></p>' +
-    '<div class="note-diagram-embed" data-diagram-id="d_1"></div>'
+    '<div class="note-diagram-embed" data-diagram-id="d_1"></div>' +
+    '<p><a href="#note1">1</a></p><p data-anchor-id="note1">Сноска</p>'
   const onOpenEmbed = (id: string) => opened.push(id)
   const preview = { body, bodyFormat: null, locked: false, onOpenEmbed }
   act(() => createRoot(frame).render(createElement(PageEmbedPreview, preview)))
@@ -68,4 +79,15 @@ it('opens what a link names, and nothing by a press on the text', () => {
   const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })
   frame.querySelector('.note-embed-chip')?.dispatchEvent(enter)
   expect(opened).toEqual(['n_1', 'd_1'])
+
+  const shown: unknown[] = []
+  // The test's own window scrolls nowhere and moves nothing.
+  Object.assign(Element.prototype, {
+    animate() {},
+    scrollIntoView(this: Element) {
+      shown.push(this.textContent)
+    },
+  })
+  frame.querySelector<HTMLElement>('[href="#note1"]')?.click()
+  expect(shown).toEqual(['Сноска'])
 })

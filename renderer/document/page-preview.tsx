@@ -1,9 +1,13 @@
 import { type KeyboardEvent, type MouseEvent, useMemo } from 'react'
 import { attachmentPath } from '../../shared/attachments/path'
+import { ANCHOR_ATTR, headingNames, isNamed } from '../../shared/editor/anchors'
 import { withInk } from '../../shared/editor/ink'
+import { decodePercent } from '../../shared/editor/markdown/link-targets'
 import { sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
+import { withTotals } from '../../shared/editor/written-totals'
+import { DEFAULT_LOCALE } from '../../shared/settings/record'
 import { isWebLinkAnchor, openWebLink } from '../shell'
-import { translateCached, useT } from '../ui'
+import { flashAnchorTarget, translateCached, useLocaleTag, useT } from '../ui'
 import './page-preview.css'
 
 interface PageEmbedPreviewProps {
@@ -21,10 +25,12 @@ interface PageEmbedPreviewProps {
 export function PageEmbedPreview(props: PageEmbedPreviewProps) {
   const { body, bodyFormat, locked, emptyLabel, resolveEmbedTitle, onOpenEmbed } = props
   const t = useT()
+  const locale = useLocaleTag()
   const canOpen = onOpenEmbed !== undefined
   const html = useMemo(
-    () => (locked ? '' : renderPageBodyForPreview(body, bodyFormat, resolveEmbedTitle, canOpen)),
-    [locked, body, bodyFormat, resolveEmbedTitle, canOpen],
+    () =>
+      locked ? '' : renderPageBodyForPreview(body, bodyFormat, resolveEmbedTitle, canOpen, locale),
+    [locked, body, bodyFormat, resolveEmbedTitle, canOpen, locale],
   )
   if (locked) return <div className="note-page-embed-empty">{t('pageEmbed.locked')}</div>
   if (html === '') {
@@ -43,8 +49,10 @@ export function PageEmbedPreview(props: PageEmbedPreviewProps) {
     event.preventDefault()
     event.stopPropagation()
     const id = item?.dataset.embedOpenId ?? item?.dataset.zelkoraItemId
+    const href = link?.getAttribute('href') ?? ''
     if (id) onOpenEmbed?.(id)
-    else if (link && isWebLinkAnchor(link)) openWebLink(link.getAttribute('href') ?? '')
+    else if (link && isWebLinkAnchor(link)) openWebLink(href)
+    else if (href.startsWith('#')) showPlace(event.currentTarget, decodePercent(href.slice(1)))
   }
 
   // Links do so by themselves.
@@ -66,12 +74,28 @@ export function PageEmbedPreview(props: PageEmbedPreviewProps) {
   )
 }
 
+// As in the page itself: a block by its own name, or a heading by its words.
+function showPlace(page: Element, name: string): void {
+  const all = (selector: string) => [...page.querySelectorAll<HTMLElement>(selector)]
+  const nameOf = headingNames()
+  const place =
+    all(`[${ANCHOR_ATTR}]`).find(block => block.getAttribute(ANCHOR_ATTR) === name) ??
+    all('h1, h2, h3').find(heading => isNamed(nameOf(heading.textContent), name))
+  if (!place) return
+  for (const section of all('[data-collapsed="true"]')) {
+    if (section.contains(place)) section.dataset.collapsed = 'false'
+  }
+  place.scrollIntoView({ block: 'nearest' })
+  flashAnchorTarget(place)
+}
+
 // Empty when there is nothing to see.
 export function renderPageBodyForPreview(
   body: string | null,
   bodyFormat: string | null,
   resolveTitle?: (id: string) => string | null,
   canOpen = true,
+  locale = DEFAULT_LOCALE,
 ): string {
   if (!body?.trim()) return ''
   const page = document.implementation.createHTMLDocument()
@@ -86,7 +110,7 @@ export function renderPageBodyForPreview(
 
   // The cleaning would have every list count from one: the number that it begins with passes as data.
   const marked = body.trim().replace(/<ol start="(?=\d{1,9}")/g, '<ol data-start="')
-  root.innerHTML = withInk(sanitizeNoteHtml(marked, new DOMParser()))
+  root.innerHTML = withInk(withTotals(sanitizeNoteHtml(marked, new DOMParser()), locale))
   for (const list of root.querySelectorAll<HTMLOListElement>('ol[data-start]')) {
     list.start = Number(list.dataset.start)
   }

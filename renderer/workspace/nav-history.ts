@@ -23,7 +23,7 @@ export interface NavLocation {
 
 export type NavContainer =
   | { kind: 'main' }
-  | { kind: 'connections'; itemId: string; path: readonly string[] }
+  | { kind: 'connections'; itemId: string; path: readonly string[]; over: NavLocation }
   | { kind: 'editor' | 'item-fullscreen' | 'side-panel'; itemId: string }
 
 const MAX_ENTRIES = 100
@@ -84,8 +84,25 @@ export const useNavHistoryStore = create<NavHistoryStore>((set, get) => {
 
 function withLocation<State extends NavEntries>(state: State, location: NavLocation): State {
   if (locEquals(state.entries[state.index], location)) return withCurrent(state, location)
+  const place = placeBeforeConnections(state, location)
+  if (place >= 0) {
+    // What he has left would come up again at each step, and neither way would lead past it.
+    const next = state.entries.findIndex((entry, at) => at > place && !isConnections(entry))
+    const count = (next < 0 ? state.entries.length : next) - place
+    return { ...state, entries: state.entries.toSpliced(place, count, location), index: place }
+  }
   const entries = [...state.entries.slice(0, state.index + 1), location].slice(-MAX_ENTRIES)
   return { ...state, entries, index: entries.length - 1 }
+}
+
+// Whoever closes connections, or goes back in them, stands where he was before. -1: he has gone on.
+function placeBeforeConnections({ entries, index }: NavEntries, location: NavLocation): number {
+  const start = entries.findLastIndex((entry, at) => at <= index && !isConnections(entry))
+  return entries.findIndex((entry, at) => start <= at && at < index && locEquals(entry, location))
+}
+
+function isConnections({ container }: NavLocation): boolean {
+  return container.kind === 'connections'
 }
 
 function withCurrent<State extends NavEntries>(state: State, location: NavLocation): State {
@@ -123,7 +140,8 @@ export function runWithoutCapture(run: () => void): void {
   }
 }
 
-function readCurrentLocation(): NavLocation {
+// Without a way through connections: what they lie over.
+function readCurrentLocation(way = useAppStore.getState().connectionsPath): NavLocation {
   const app = useAppStore.getState()
   const editor = useEditorStore.getState()
   const titleOf = (id: string) => itemById(useItemsStore.getState().items, id)?.title
@@ -136,10 +154,11 @@ function readCurrentLocation(): NavLocation {
     ...(title !== undefined && { title }),
   })
 
-  const connected = app.connectionsPath.at(-1)
+  const connected = way.at(-1)
   if (connected) {
-    const path = [...app.connectionsPath]
-    return at({ kind: 'connections', itemId: connected, path }, titleOf(connected))
+    const over = readCurrentLocation([])
+    const path = [...way]
+    return at({ kind: 'connections', itemId: connected, path, over }, titleOf(connected))
   }
   const { activeTabId } = editor
   if (!editor.editorMinimized && activeTabId) {
@@ -156,6 +175,13 @@ function readCurrentLocation(): NavLocation {
 async function applyLocation(location: NavLocation): Promise<OpenOutcome> {
   const { container, fullscreen, spaceId } = location
   const app = useAppStore.getState()
+  if (container.kind === 'connections') {
+    const below = readCurrentLocation([])
+    const isThere = locEquals(below, container.over) && below.spaceId === spaceId
+    const outcome = isThere ? 'opened' : await applyLocation(container.over)
+    if (outcome === 'opened') app.restoreConnections(container.path)
+    return outcome
+  }
   const isGone = location.scope.kind === 'project' && !findProject(location.scope.projectId)
   if (isGone && container.kind === 'main') return 'missing'
   const scope = isGone ? SCOPE_ALL : location.scope
@@ -165,12 +191,10 @@ async function applyLocation(location: NavLocation): Promise<OpenOutcome> {
     await selectSpace(spaceId)
   }
   app.setActiveScope(scope)
-  // Pages and connections lie over the view. Choosing it would put the page in front away.
-  const isOverView = container.kind === 'connections' || container.kind === 'editor'
-  if (!isOverView || app.currentView !== location.view) app.setCurrentView(location.view)
-  if (container.kind !== 'connections' && app.connectionsPath.length > 0) {
-    app.restoreConnections([])
-  }
+  // A page lies over the view. Choosing it would put the page in front away.
+  if (container.kind !== 'editor' || app.currentView !== location.view)
+    app.setCurrentView(location.view)
+  if (app.connectionsPath.length > 0) app.restoreConnections([])
   switch (container.kind) {
     case 'main':
       app.closeItem()
@@ -185,9 +209,6 @@ async function applyLocation(location: NavLocation): Promise<OpenOutcome> {
       return outcomeOf(
         workspacePorts.openAtSide(container.itemId, container.kind === 'item-fullscreen'),
       )
-    case 'connections':
-      app.restoreConnections(container.path.length > 0 ? container.path : [container.itemId])
-      return 'opened'
     case 'editor':
       return openEditor(container.itemId, fullscreen)
     default:

@@ -32,7 +32,7 @@ export function headingNames(): (heading: string) => string {
   }
 }
 
-export function hyphened(text: string): string {
+function hyphened(text: string): string {
   return text
     .toLowerCase()
     .replace(/[^\p{L}\p{M}\p{N}\s_-]/gu, '')
@@ -44,6 +44,11 @@ export function hyphened(text: string): string {
 export function headingAnchor(heading: string): string {
   const words = hyphened(heading)
   return ANCHOR_ID_RE.test(words) ? words : `h${textMark(words).replace('-', '')}`
+}
+
+// As Markdown calls it, or as the address of its page does.
+export function isNamed(heading: string, name: string): boolean {
+  return hyphened(heading) === hyphened(name) || headingAnchor(heading) === name
 }
 
 // Browsers and PDF know a place by its id alone: here a heading has both names that links call it by,

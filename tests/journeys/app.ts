@@ -72,3 +72,16 @@ export async function standsStill(page: Page): Promise<void> {
     ),
   )
 }
+
+// The driver's own mouse has none.
+export async function pressSideButton(
+  page: Page,
+  button: 'back' | 'forward',
+  { x, y } = { x: 700, y: 500 },
+): Promise<void> {
+  const devtools = await page.context().newCDPSession(page)
+  for (const type of ['mousePressed', 'mouseReleased'] as const) {
+    await devtools.send('Input.dispatchMouseEvent', { type, button, x, y, clickCount: 1 })
+  }
+  await devtools.detach()
+}

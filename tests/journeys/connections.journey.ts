@@ -85,12 +85,21 @@ test('leads along the links of a page, back again and into another page', async 
   await expect(page.getByRole('dialog')).toBeHidden()
   await expect(title).toHaveValue('Вещи')
 
-  // The history leads back into the connections, over the page that is open.
+  // The history leads back into the connections, over the page where they were opened, and past them
+  // once they are closed.
   await page.getByRole('button', { name: 'Назад', exact: true }).click()
   await expect(dialog).toContainText('· 3')
   await page.keyboard.press('Escape')
   await expect(page.getByRole('dialog')).toBeHidden()
-  await expect(title).toHaveValue('Вещи')
+  await expect(title).toHaveValue('Маршрут')
+  for (const [key, name] of [
+    ['ArrowRight', 'Вещи'],
+    ['ArrowLeft', 'Маршрут'],
+    ['ArrowLeft', 'Новая страница'],
+  ] as const) {
+    await page.keyboard.press(`Alt+${key}`)
+    await expect(title).toHaveValue(name)
+  }
 })
 
 test('a link to a heading leads to its text, though that was moved and its former page deleted', async ({

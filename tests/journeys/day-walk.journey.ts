@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import type { Item } from '../../shared/records'
 import { Random } from '../sync/random'
-import { expect, leaveWelcome, test } from './app'
+import { expect, leaveWelcome, pressSideButton, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
@@ -340,14 +340,6 @@ function without(store: Store, word: string): Store | null {
   return JSON.parse(text.replaceAll(word, '').replaceAll(' |  | ', ' | '))
 }
 
-async function pressSideButton(page: Page, button: 'back' | 'forward'): Promise<void> {
-  const devtools = await page.context().newCDPSession(page)
-  for (const type of ['mousePressed', 'mouseReleased'] as const) {
-    await devtools.send('Input.dispatchMouseEvent', { type, button, x: 700, y: 500, clickCount: 1 })
-  }
-  await devtools.detach()
-}
-
 const cards = (page: Page) => page.locator('.card-open')
 const strip = (page: Page) => page.getByRole('region', { name: 'С доски' }).locator('.tray-chip')
 
@@ -469,6 +461,10 @@ const ways: Record<string, (walk: DayWalk) => Promise<unknown>> = {
   forward: walk => walk.press('Alt+ArrowRight'),
   'back by the mouse': walk => pressSideButton(walk.page, 'back'),
   'forward by the mouse': walk => pressSideButton(walk.page, 'forward'),
+  connections: async walk => {
+    const hasAny = await walk.clickAny(walk.page.getByRole('button', { name: /^Связи · [1-9]/ }))
+    if (hasAny) await walk.press('Escape')
+  },
   'a tab': walk => walk.clickAny(walk.page.locator('[data-tab-id]')),
   'the next tab': walk => walk.press('Control+Tab'),
   'closes a tab and opens it again': async walk => {

@@ -99,6 +99,11 @@ test('an event that is held moves, also beside others, and is pulled at its ends
     await carry(event(title), down, page.locator(`.fc-timegrid-slot-lane[data-time="${lane}:00"]`))
     await expect.poll(hours).toEqual(expected)
   }
+  // In a narrow window the message of the last move lies across the day.
+  await page.setViewportSize({ width: 900, height: 700 })
+  await page.getByRole('button', { name: 'День' }).click()
+  await carry(event('Boris'), middle, page.locator('.toast-item').last())
+  await expect.poll(async () => (await hours()).at(-1)?.slice(0, 2)).toMatch(/^(1[5-9]|2)/)
 })
 
 async function boxOf(target: Locator) {

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { type Browser, chromium, type Page } from '@playwright/test'
 import { type Program, startProgram } from '../program'
 import { remove } from '../window'
-import { expect, leaveWelcome, standsStill, test } from './app'
+import { expect, leaveWelcome, pressSideButton, standsStill, test } from './app'
 import { makeCuttable } from './connection'
 import { makeTrouble, takeConnection } from './troubled-connection'
 
@@ -278,6 +278,27 @@ test('whoever opens a menu of the other pane goes on in its page', async ({ app 
   await expect(page.getByRole('dialog')).toBeHidden()
   await page.keyboard.type('!')
   await expect(texts).toHaveText(['apples', 'pears!'])
+})
+
+test('whoever goes forward by a button of the mouse writes on in his line, whatever it lies on', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  const lines = page.locator('.ProseMirror > p')
+  await page.keyboard.type('apples')
+  await page.keyboard.press('Control+KeyN')
+  await expect(lines).toHaveText('')
+  await page.keyboard.type('pears')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('plums')
+  await page.keyboard.press('Control+Backslash')
+  await expect(lines).toHaveText(['apples', 'pears', 'plums'])
+  for (const line of [lines.first(), lines.nth(1), page.locator('[data-title-field]').last()]) {
+    const { x, y, height } = (await line.boundingBox()) ?? { x: 0, y: 0, height: 0 }
+    await pressSideButton(page, 'forward', { x: x + 9, y: y + height / 2 })
+    await page.keyboard.type('!')
+  }
+  await expect(lines).toHaveText(['apples', 'pears', 'plums!!!'])
 })
 
 test('a narrow pane shows the properties of a task when they are asked for, and all of a search', async ({

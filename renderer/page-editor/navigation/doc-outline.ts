@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model'
-import { headingAnchor, headingNames, hyphened } from '../../../shared/editor/anchors'
+import { headingNames, isNamed } from '../../../shared/editor/anchors'
 import { OUTLINE_ENTRY_CAP } from '../../../shared/limits'
 
 export interface NoteOutlineEntry {
@@ -30,11 +30,6 @@ export function buildDocOutline(doc: Node): NoteOutlineEntry[] {
 export function findHeadingNamed(doc: Node, name: string): number | null {
   const nameOf = headingNames()
   return buildDocOutline(doc).find(({ text }) => isNamed(nameOf(text), name))?.pos ?? null
-}
-
-// As Markdown calls it, or as the address of its page does.
-export function isNamed(heading: string, name: string): boolean {
-  return hyphened(heading) === hyphened(name) || headingAnchor(heading) === name
 }
 
 // An entry can be older than the page: the nearest heading that reads the same.

@@ -1,10 +1,10 @@
 import { useEffect } from 'react'
+import { isNamed } from '../../../shared/editor/anchors'
 import { itemById, useItemsStore, usePendingRevealStore } from '../../items'
 import { useAppStore } from '../../shell'
 import { invoke, translateCached, useToastStore } from '../../ui'
 import type { EditorSession } from '../editor/editor-session'
 import { revealAnchorInView, revealTitle } from './anchor-reveal'
-import { isNamed } from './doc-outline'
 
 // A link to a block opens the page there.
 export function useAnchorReveal(session: EditorSession): void {

@@ -33,14 +33,20 @@ function rangesOf(root: Element, terms: readonly string[]): Range[] {
 }
 
 // Marked already, or the program's own words.
-const NOT_FOUND_IN = 'mark, button, .section-label'
+const NOT_FOUND_IN = 'mark, button, .section-label, .note-table-summary'
 
 function placesOf(text: string, term: string): number[] {
   const places: number[] = []
-  for (let at = text.indexOf(term); at >= 0; at = text.indexOf(term, at + term.length)) {
+  const [shown, sought] = [withPlainBlanks(text), withPlainBlanks(term)]
+  for (let at = shown.indexOf(sought); at >= 0; at = shown.indexOf(sought, at + term.length)) {
     places.push(at)
   }
   return places
+}
+
+// Amounts in tables are held together by others.
+function withPlainBlanks(text: string): string {
+  return text.replaceAll('\u00a0', ' ')
 }
 
 function rangeIn(node: Text, start: number, term: string): Range {

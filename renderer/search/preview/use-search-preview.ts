@@ -41,8 +41,8 @@ function capPreviewBody(item: Item): { item: Item; truncated: boolean } {
   const { type, body } = item
   // Half a drawing is none.
   const truncated = type !== 'diagram' && (body?.length ?? 0) > PREVIEW_BODY_CHARS
-  return {
-    item: truncated ? { ...item, body: body?.slice(0, PREVIEW_BODY_CHARS) } : item,
-    truncated,
-  }
+  if (!truncated) return { item, truncated }
+  // Half a table adds up to something else.
+  const start = body?.slice(0, PREVIEW_BODY_CHARS).replaceAll(' data-table-summary="true"', '')
+  return { item: { ...item, body: start }, truncated }
 }

@@ -100,6 +100,12 @@ export function giveToWhatWasSeen(): void {
   }
 }
 
+// Whoever goes back or forward by a button at the side of a mouse means nothing under the pointer. The
+// caret would go there.
+export function dropSideButton(event: MouseEvent): boolean {
+  return event.button > 2 && drop(event)
+}
+
 // The browser would give the keyboard to what was pressed. What opens a field or a page takes it by itself.
 export function keepWriting(event: MouseEvent): void {
   if (event.button !== 0 || !(event.target instanceof Element)) return

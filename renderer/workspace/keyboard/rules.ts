@@ -54,7 +54,12 @@ export function followKeysAndPresses(): () => void {
   // Many people press twice. What closed a dialog or menu, or opened a page, gets the second press too.
   listen('pointerdown', [known.notePointer, presses.dropSecondPointer, known.noteText])
   // Whoever presses something while he writes goes on writing.
-  listen('mousedown', [presses.dropSecond, known.notePress, presses.keepWriting])
+  listen('mousedown', [
+    presses.dropSideButton,
+    presses.dropSecond,
+    known.notePress,
+    presses.keepWriting,
+  ])
   listen('mouseup', [presses.dropSecond])
   listen('click', [
     // What is pressed often ends the typing in a field, and moves by what goes or comes with that.

@@ -84,7 +84,8 @@ export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
           // The header is lower than the row of tabs that it stands for: the page stays in place.
           split && 'border-chrome border-t-4',
         )}
-        onPointerDownCapture={activate}
+        // Who goes back by a button at the side of the mouse stays in his pane.
+        onPointerDownCapture={({ button }) => button > 2 || activate()}
         // Text that is dropped here brings the keyboard along, and so does Tab.
         onFocusCapture={activate}
         onKeyDown={event => leaveByEscape(event, live.current?.handle)}

@@ -21,7 +21,11 @@ export const connectionsSlice: Slice<ConnectionsSlice> = (set, get) => {
   return {
     connectionsPath: [],
 
-    openConnections: id => show([id]),
+    openConnections(id) {
+      // Whoever closes them comes back to the page below. Keys for tabs and panes make no entry for it.
+      workspacePorts.captureLocation()
+      show([id])
+    },
     focusConnections: id => show(pushConnectionsFocus(get().connectionsPath, id)),
     backConnections() {
       const { connectionsPath } = get()
