@@ -18,6 +18,7 @@ import { hiddenRows } from '../tables/contents/filter-plugin'
 import { drawnBlockText, readBlockText } from './block-texts'
 import { drawnTexts, scrollInFrame } from './drawn-texts'
 import {
+  matchOfWord,
   NO_SEARCH_FLAGS,
   NOTHING_SOUGHT,
   type NoteMatch,
@@ -194,14 +195,16 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     const { text } = reveal.target
     usePendingRevealStore.getState().clearQueryFor(itemId)
     const found = searchNote(view.state.doc, text, { ...NO_SEARCH_FLAGS, literal: true })
-    if (found.matches.length === 0) return
+    const word = matchOfWord(view.state.doc, found.matches)
+    if (!word) return
+    const index = found.matches.indexOf(word)
     setFlags(NO_SEARCH_FLAGS)
     setQueryText(text)
     setIsOpen(true)
     setIsReplacing(false)
     setIsRevealed(true)
-    activeNow.current = 0
-    show(found, 0, 'behind it')
+    activeNow.current = index
+    show(found, index, 'behind it')
     if (view.dom.contains(document.activeElement)) goToMatch(view)
   }, [reveal, itemId, view, show])
 
