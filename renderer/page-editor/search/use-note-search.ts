@@ -9,7 +9,7 @@ import { uncoverPage } from '../blocks/code/maximize'
 import { codePanesAt, codePlaceAt } from '../blocks/code/registry'
 import { bringCaretTo, goBackTo } from '../core/own-carets'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
-import type { EditorSession } from '../editor/editor-session'
+import { type EditorSession, FIND_PANEL_PX } from '../editor/editor-session'
 import { unfoldAround } from '../navigation/anchor-reveal'
 import { FIELDS, goToLastField, restoreCaretInBlock } from '../navigation/block-caret'
 import { releaseScroll } from '../navigation/hold-scroll'
@@ -324,7 +324,7 @@ function scrollToMatch(session: EditorSession, match: NoteMatch, goesOn: GoesOn)
     const selection = { anchor, head: inCode.to }
     // The lines of a code editor get their places only when they are drawn: it knows best how to
     // come there.
-    const effects = CodeView.scrollIntoView(inCode.from, { y: 'center' })
+    const effects = CodeView.scrollIntoView(inCode.from, { y: 'center', yMargin: FIND_PANEL_PX })
     const scroller = session.getScrollContainer()
     if (scroller) releaseScroll(scroller)
     inCode.pane.code.dispatch({ selection, effects })
