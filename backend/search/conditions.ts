@@ -138,7 +138,7 @@ function partPattern(part: string): string {
   const letters = Array.from(part, letter => {
     const forms = [...new Set([letter, letter.toUpperCase()])]
     const isPlain = forms.length === 1 && !'*?['.includes(letter)
-    return isPlain ? letter : `[${[...forms, ...forms.flatMap(markedForms)].join('')}]`
+    return isPlain ? letter : `[${forms.join('')}${markedForms(letter)}]`
   })
   return `*${letters.join('')}*`
 }

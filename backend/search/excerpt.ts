@@ -1,17 +1,19 @@
-import { foldCase } from '../../shared/text/fold-letters'
+import { foldCase, markedForms } from '../../shared/text/fold-letters'
 import { INLINE_TAGS } from '../../shared/text/html-tags'
+import { LETTER } from '../../shared/text/place-of-word'
 import { asTyped, textOfHtml } from '../texts/body-text'
 import { noForms, type WordForms } from './word-forms'
-import { LETTERS } from './words'
+import { withEndings } from './words'
 
 const BEFORE_CHARS = 60
 const EXCERPT_CHARS = 200
 // Of a longer word only this much is marked.
 const MAX_WORD_CHARS = 100
 
-const endsInLetter = new RegExp(`${LETTERS}$`, 'u')
-const letters = new RegExp(LETTERS, 'uy')
+const endsInLetter = new RegExp(`${LETTER}$`, 'u')
+const letters = new RegExp(`${LETTER}+`, 'uy')
 const gap = /[^\p{L}\p{N}\p{M}\p{Co}]+/uy
+const gapInLine = /[^\p{L}\p{N}\p{M}\p{Co}\n]+/uy
 // The same where the text is still HTML: "<b>first</b>&nbsp;second" is one phrase.
 const gapInHtml = new RegExp(
   `(?:[^\\p{L}\\p{N}\\p{M}\\p{Co}<>&]|&#?\\w+;|</?(?:${[...INLINE_TAGS].join('|')})(?:\\s[^<>]*)?>)+`,
@@ -32,22 +34,23 @@ export function excerptOf(
   phrase = '',
 ): string | null {
   const text = asTyped(whole)
-  const folded = foldCase(text)
   const others = [...forms.values()].flat()
   const first =
-    phraseIn(folded, phrase) ?? firstPlace(words, others, (...some) => firstOf(folded, 0, ...some))
+    phraseIn(text, phrase, gapInLine) ??
+    firstPlace(text, words, gap, () => firstOf(foldCase(text), 0, [], others))
   if (!first) return null
   // The page looks for what is marked as it stands there.
   const written = slicerOf(whole, text)
 
   const start = wordStart(text, first.start - BEFORE_CHARS, first.start)
   const end = wordEnd(text, start + EXCERPT_CHARS, first.end)
+  const folded = foldCase(text.slice(0, end))
   let marked = start > 0 ? '…' : ''
   let at = start
   for (let match: Match | null = first; match && match.end <= end; ) {
     marked += `${written(at, match.start)}${OPEN}${written(match.start, match.end)}${CLOSE}`
     at = match.end
-    match = firstOf(folded.slice(0, end), at, words, others)
+    match = firstOf(folded, at, words, others)
   }
   marked += written(at, end) + (end < text.length ? '…' : '')
   return withoutBrackets(marked.replace(/\s+/g, ' ').trim())
@@ -85,11 +88,11 @@ export function excerptOfHtml(
   const typed = asTyped(html)
   const others = [...forms.values()].flat()
   const place =
-    (phrase.includes(' ') ? placeInHtml(typed, [phrase], []) : null) ??
-    firstPlace(words, others, (...some) => placeInHtml(typed, ...some))
-  if (place === null) return null
-  const start = html.lastIndexOf('<', Math.max(0, place - AROUND_CHARS))
-  const end = html.indexOf('<', place + AROUND_CHARS)
+    phraseIn(typed, phrase, gapInHtml) ??
+    firstPlace(typed, words, gapInHtml, () => placeInHtml(typed, others))
+  if (!place) return null
+  const start = html.lastIndexOf('<', Math.max(0, place.start - AROUND_CHARS))
+  const end = html.indexOf('<', place.start + AROUND_CHARS)
   const around = html.slice(Math.max(0, start), end < 0 ? undefined : end)
   // The piece can begin inside a tag.
   return (
@@ -99,24 +102,40 @@ export function excerptOfHtml(
 }
 
 // In one line: the page looks for it there.
-function phraseIn(folded: string, phrase: string): Match | null {
-  if (!phrase.includes(' ')) return null
-  let match = findWord(folded, phrase)
-  while (match && folded.slice(match.start, match.end).includes('\n')) {
-    match = findWord(folded, phrase, match.end)
-  }
-  return match
+function phraseIn(text: string, phrase: string, between: RegExp): Match | null {
+  return phrase.includes(' ') ? nearestOf(text, [phrase], between) : null
 }
 
 // There the page will open: at what was typed rather than at another form of it, and no "в" or "по"
 // shall lead to it.
-function firstPlace<Place>(
+function firstPlace(
+  text: string,
   words: readonly string[],
-  others: readonly string[],
-  find: (words: readonly string[], others: readonly string[]) => Place | null,
-): Place | null {
+  between: RegExp,
+  findOthers: () => Match | null,
+): Match | null {
   const longOnes = words.filter(word => word.length > SHORT_CHARS)
-  return find(longOnes, []) ?? find([], others) ?? find(words, [])
+  return nearestOf(text, longOnes, between) ?? findOthers() ?? nearestOf(text, words, between)
+}
+
+// As items are ranked: the word itself, else one with an ending, else a longer one that begins so. A pattern
+// reads a long page much faster than its letters could be folded.
+function nearestOf(text: string, words: readonly string[], between: RegExp): Match | null {
+  if (words.length === 0) return null
+  const written = (word: string) =>
+    word.replace(/./gu, sign => (sign === ' ' ? between.source : `[${sign}${markedForms(sign)}]`))
+  const start = (some: readonly string[]) => `(?<!${LETTER})(?:${some.map(written).join('|')})`
+  // The tags speak of notes and texts, too.
+  const isText = between === gapInHtml ? '(?![^<>]{0,200}>)' : ''
+  for (const pattern of [
+    `${start(words)}(?!${LETTER})`,
+    `${start(words.flatMap(withEndings))}(?!${LETTER})`,
+    `${start(words)}${LETTER}{1,${MAX_WORD_CHARS}}`,
+  ]) {
+    const found = new RegExp(pattern + isText, 'iu').exec(text)
+    if (found) return { start: found.index, end: found.index + found[0].length }
+  }
+  return null
 }
 
 const SHORT_CHARS = 3
@@ -124,18 +143,14 @@ const LONG_HTML_CHARS = 20_000
 const AROUND_CHARS = 2000
 const PIECE_CHARS = 50_000
 
-function placeInHtml(
-  html: string,
-  words: readonly string[],
-  others: readonly string[],
-): number | null {
-  if (words.length + others.length === 0) return null
+function placeInHtml(html: string, others: readonly string[]): Match | null {
+  if (others.length === 0) return null
 
   // The pieces overlap, for a word can lie across their border.
   for (let at = 0; at < html.length; at += PIECE_CHARS - AROUND_CHARS) {
     const piece = foldCase(html.slice(at, at + PIECE_CHARS))
-    const match = firstOf(piece, 0, words, others, gapInHtml)
-    if (match) return at + match.start
+    const match = firstOf(piece, 0, [], others, gapInHtml)
+    if (match) return { start: at + match.start, end: at + match.end }
   }
   return null
 }

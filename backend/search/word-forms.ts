@@ -19,9 +19,9 @@ export function formsOf(store: Store, words: readonly string[]): WordForms {
       continue
     }
     // Of "бизнес-план" the last part has forms, of "Ростов-на-Дону" the first, of "купля-продажа" both.
-    // Nothing that ends as "русско-" has any.
+    // Nothing that ends as "русско-" has any, but "Римского-" has.
     const [, first = '', between = '', last = ''] =
-      /^(?:(\S{4,}(?<!о)(?= )|)(.* ))?(\S+)$/.exec(word) ?? []
+      /^(?:(\S{4,}(?<=[^о]|[ео]го)(?= )|)(.* ))?(\S+)$/.exec(word) ?? []
     const heads = [first, ...formsIn(store, first)]
     const ends = [last, ...formsIn(store, last, first ? undefined : last)]
     const [, ...forms] = heads.flatMap(head => ends.map(end => head + between + end))

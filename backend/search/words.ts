@@ -1,9 +1,7 @@
 import { MIN_FTS_TOKEN_LEN } from '../../shared/search/query'
+import { LETTER } from '../../shared/text/place-of-word'
 import { indexedText } from '../texts/body-text'
 import type { WordForms } from './word-forms'
-
-// Letters and digits, as the index parts texts into words.
-export const LETTERS = '[\\p{L}\\p{N}\\p{M}\\p{Co}]+'
 
 // Somebody can paste a whole page into the search.
 const MAX_WORDS = 50
@@ -18,7 +16,7 @@ export function searchedWords(typed: string): string[] {
   const words = typed.split(/\s+/).map(word => {
     const folded = indexedText(word).toLowerCase()
     if (NAME_WITH_SIGNS.test(folded)) return folded
-    return folded.match(new RegExp(LETTERS, 'gu'))?.join(' ') ?? ''
+    return folded.match(new RegExp(`${LETTER}+`, 'gu'))?.join(' ') ?? ''
   })
   return words.filter(Boolean).slice(0, MAX_WORDS)
 }
@@ -50,7 +48,7 @@ export function matchOf(
 }
 
 // "столом" has to do with "стол", "столько" hasn't.
-function withEndings(word: string): string[] {
+export function withEndings(word: string): string[] {
   const isNoun = /..[б-джзк-нп-тф-щ]$/.test(word)
   const endings = isNoun ? ENDINGS : /..[a-z]$/.test(word) ? ['s'] : []
   return [word, ...endings.map(ending => word + ending)]

@@ -28,9 +28,14 @@ export function foldCase(text: string): string {
   return foldFigures(foldLetters(text)).toLowerCase()
 }
 
-// The letter itself is none of them.
-export function markedForms(plain: string): string[] {
-  return [...PLAIN_LETTERS].flatMap(([letter, folded]) => (folded === plain ? letter : []))
+// What `foldCase` makes this letter or figure of, besides its capital.
+export function markedForms(folded: string): string {
+  return MARKED_FORMS.get(folded) ?? ''
+}
+
+const MARKED_FORMS = new Map<string, string>()
+for (const sign of [...PLAIN_LETTERS.keys(), ...'⁰¹²³⁴⁵⁶⁷⁸⁹₀₁₂₃₄₅₆₇₈₉']) {
+  MARKED_FORMS.set(foldCase(sign), markedForms(foldCase(sign)) + sign)
 }
 
 function latinLetters(from: number, to: number): [string, string][] {

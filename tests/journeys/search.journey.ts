@@ -12,6 +12,7 @@ test('a word typed a moment ago is found, and its page opens at its place', asyn
   const { page } = app
   await leaveWelcome(page)
   await expect(text(page)).toBeFocused()
+  await page.keyboard.type('Звуки насторожат')
   for (let line = 0; line < 60; line++) await page.keyboard.press('Enter')
   await page.keyboard.type('Ключ лежит у сторожа')
   // Typed on without waiting for the overlay.
@@ -19,7 +20,8 @@ test('a word typed a moment ago is found, and its page opens at its place', asyn
   await page.keyboard.type('сторож')
   const row = found(page).getByRole('option')
   await expect(row).toContainText('Ключ лежит у сторожа')
-  await expect(found(page).getByRole('article')).toContainText('Ключ лежит у сторожа')
+  const preview = found(page).getByRole('article')
+  await expect(preview.getByText('Ключ лежит у сторожа').last()).toBeInViewport()
   await page.keyboard.press('Escape')
   await expect(text(page)).toBeFocused()
 
@@ -75,7 +77,7 @@ test('a word that is found in code or in the title of a section is written on th
   const { page } = app
   await leaveWelcome(page)
   const body =
-    '<div class="note-code-block"><span class="note-code-source-store">let fox = 1</span></div>' +
+    '<h2>Firefox, werewolf, share</h2><div class="note-code-block"><span class="note-code-source-store">let fox = 1</span></div>' +
     '<div class="note-section"><span class="note-section-title">Hare here</span><div class="note-section-body"><p>in it</p></div></div>' +
     '<p>The wolf below</p>'
   await page.evaluate(async body => {

@@ -74,7 +74,7 @@ const NOTE_STATS_DEBOUNCE_MS = 200
 // From here on only the blocks near the window are laid out.
 const LONG_PAGE_BLOCKS = 300
 // So far down the find panel reaches over the page, where it is narrowest.
-const FIND_PANEL_PX = 140
+export const FIND_PANEL_PX = 140
 const SCROLL_MARGINS = {
   top: SCROLL_MARGIN_VERTICAL,
   bottom: SCROLL_MARGIN_VERTICAL,

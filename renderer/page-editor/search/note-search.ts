@@ -5,6 +5,7 @@ import type { Transaction } from 'prosemirror-state'
 import { SEARCH_COUNT_CAP } from '../../../shared/limits'
 import { foldLetters } from '../../../shared/text/fold-letters'
 import { typedText } from '../../../shared/text/hidden-signs'
+import { placeOfWord } from '../../../shared/text/place-of-word'
 import { readBlockText, replaceInBlockText, type TextRange } from './block-texts'
 import type { DrawnText } from './drawn-texts'
 
@@ -175,6 +176,17 @@ export function searchNote(
   }
   const invalid = hasEmpty && matches.length === 0
   return { matches, capped: false, invalid, replaceable: !flags.regexp, others }
+}
+
+export function matchOfWord(doc: Node, matches: readonly NoteMatch[]): NoteMatch | undefined {
+  const textOf = (from: number, to: number) =>
+    doc.textBetween(Math.max(0, from), Math.min(to, doc.content.size), '\n', '\ufffc')
+  return placeOfWord(matches, ({ from, to, inBlock }) => {
+    const block = inBlock && doc.nodeAt(from)
+    if (!block) return [textOf(from - 2, from), textOf(to, to + 2)]
+    const { text = '' } = readBlockText(block) ?? {}
+    return [text.slice(0, inBlock.from).slice(-2), text.slice(inBlock.to, inBlock.to + 2)]
+  })
 }
 
 function withDrawn(blocks: SearchBlock[], drawn: readonly DrawnText[]): SearchBlock[] {

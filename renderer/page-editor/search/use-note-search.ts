@@ -9,7 +9,7 @@ import { uncoverPage } from '../blocks/code/maximize'
 import { codePanesAt, codePlaceAt } from '../blocks/code/registry'
 import { bringCaretTo, goBackTo } from '../core/own-carets'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
-import type { EditorSession } from '../editor/editor-session'
+import { type EditorSession, FIND_PANEL_PX } from '../editor/editor-session'
 import { unfoldAround } from '../navigation/anchor-reveal'
 import { FIELDS, goToLastField, restoreCaretInBlock } from '../navigation/block-caret'
 import { releaseScroll } from '../navigation/hold-scroll'
@@ -18,6 +18,7 @@ import { hiddenRows } from '../tables/contents/filter-plugin'
 import { drawnBlockText, readBlockText } from './block-texts'
 import { drawnTexts, scrollInFrame } from './drawn-texts'
 import {
+  matchOfWord,
   NO_SEARCH_FLAGS,
   NOTHING_SOUGHT,
   type NoteMatch,
@@ -194,14 +195,16 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     const { text } = reveal.target
     usePendingRevealStore.getState().clearQueryFor(itemId)
     const found = searchNote(view.state.doc, text, { ...NO_SEARCH_FLAGS, literal: true })
-    if (found.matches.length === 0) return
+    const word = matchOfWord(view.state.doc, found.matches)
+    if (!word) return
+    const index = found.matches.indexOf(word)
     setFlags(NO_SEARCH_FLAGS)
     setQueryText(text)
     setIsOpen(true)
     setIsReplacing(false)
     setIsRevealed(true)
-    activeNow.current = 0
-    show(found, 0, 'behind it')
+    activeNow.current = index
+    show(found, index, 'behind it')
     if (view.dom.contains(document.activeElement)) goToMatch(view)
   }, [reveal, itemId, view, show])
 
@@ -321,7 +324,7 @@ function scrollToMatch(session: EditorSession, match: NoteMatch, goesOn: GoesOn)
     const selection = { anchor, head: inCode.to }
     // The lines of a code editor get their places only when they are drawn: it knows best how to
     // come there.
-    const effects = CodeView.scrollIntoView(inCode.from, { y: 'center' })
+    const effects = CodeView.scrollIntoView(inCode.from, { y: 'center', yMargin: FIND_PANEL_PX })
     const scroller = session.getScrollContainer()
     if (scroller) releaseScroll(scroller)
     inCode.pane.code.dispatch({ selection, effects })

@@ -1,10 +1,11 @@
 import { foldCase } from '../../../shared/text/fold-letters'
+import { placeOfWord } from '../../../shared/text/place-of-word'
 
 // Marks words in a text that is shown, without touching its elements.
 
 export type HighlightName = 'search-preview-match' | 'search-preview-file-match'
 
-// Answers the first place, in the order of the document.
+// Answers the place at which the page opens.
 export function highlightTerms(
   root: Element,
   terms: readonly string[],
@@ -13,23 +14,30 @@ export function highlightTerms(
   clearHighlights(name)
   const ranges = rangesOf(root, terms)
   if (ranges.length > 0) CSS.highlights.set(name, new Highlight(...ranges))
-  return ranges[0] ?? null
+  const place = placeOfWord(ranges, ({ startContainer, startOffset, endOffset }) => {
+    const text = startContainer.textContent ?? ''
+    return [text.slice(0, startOffset).slice(-2), text.slice(endOffset, endOffset + 2)]
+  })
+  return place ?? null
 }
 
 export function clearHighlights(name: HighlightName): void {
   CSS.highlights.delete(name)
 }
 
+// Those of the first term come first.
 function rangesOf(root: Element, terms: readonly string[]): Range[] {
-  const ranges: Range[] = []
+  const ranges: Range[][] = terms.map(() => [])
   const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT)
   while (texts.nextNode()) {
     const node = texts.currentNode as Text // the walker shows nothing else
     if (node.parentElement?.closest(NOT_FOUND_IN)) continue
     const text = foldCase(node.data)
-    ranges.push(...terms.flatMap(term => placesOf(text, term).map(at => rangeIn(node, at, term))))
+    terms.forEach((term, index) => {
+      ranges[index]?.push(...placesOf(text, term).map(at => rangeIn(node, at, term)))
+    })
   }
-  return ranges.sort((a, b) => a.compareBoundaryPoints(Range.START_TO_START, b))
+  return ranges.flat()
 }
 
 // Marked already, or the program's own words.

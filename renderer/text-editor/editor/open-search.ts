@@ -9,6 +9,7 @@ import {
 } from '@codemirror/search'
 import type { EditorState } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
+import { placeOfWord } from '../../../shared/text/place-of-word'
 import { textQuery } from './text-query'
 
 // Ways into the search with a text to find.
@@ -71,10 +72,15 @@ function isMatchSelected(state: EditorState): boolean {
 export function openSearchAtFirstMatch(view: EditorView, seed: string): boolean {
   if (seed === '' || seed.includes('\n')) return false
   const query = textQuery({ search: seed, literal: true })
-  const first = query.getCursor(view.state).next()
-  if (first.done) return false
+  const { doc } = view.state
+  const places = { [Symbol.iterator]: () => query.getCursor(doc) }
+  const place = placeOfWord(places, ({ from, to }) => [
+    doc.sliceString(from - 2, from),
+    doc.sliceString(to, to + 2),
+  ])
+  if (!place) return false
   seedAndOpen(view, query)
-  const { from, to } = first.value
+  const { from, to } = place
   view.dispatch({
     // Selected, it would give way to the next letter.
     selection: { anchor: to },

@@ -248,8 +248,8 @@ describe('the search panel', () => {
     expect([find().selectionStart, find().selectionEnd]).toEqual([0, sought.length])
   })
 
-  it('shows the first place of a hit, or stays closed', () => {
-    const view = viewOf({ doc: 'один\nдва два', extensions: panelSearch })
+  it('shows the first place of a hit that lies in no other word, or stays closed', () => {
+    const view = viewOf({ doc: 'едва\nдва два', extensions: panelSearch })
     expect(openSearchAtFirstMatch(view, 'три')).toBe(false)
     expect(captureSearchState(view)).toBeNull()
     expect(openSearchAtFirstMatch(view, 'два')).toBe(true)
