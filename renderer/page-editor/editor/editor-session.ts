@@ -194,6 +194,10 @@ export class EditorSession {
           // Taking a composed word as it stands changes nothing, and what this key does would count as composed.
           this.input = null
         },
+        // A letter typed over several lines is put in by the library right here: no other event tells of it.
+        keypress: (_view, { charCode }) => {
+          this.input = { type: 'insertText', data: String.fromCharCode(charCode) }
+        },
         beforeinput: (view, event) => {
           // What is dropped into a field of the window, as the title, would leave the page, and a picture
           // be gone.
