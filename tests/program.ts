@@ -13,6 +13,7 @@ import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
 import type { AppChannels, ChannelName } from '../shared/channels/index'
 import { Answers, type AskedFor } from '../shared/wire/answers'
 import { decodeFrame, encodeFrame } from '../shared/wire/frames'
+import { layRussianKeys } from './russian-keyboard'
 
 // The built program without a window, spoken to as its pages do.
 export interface Program {
@@ -146,7 +147,7 @@ export async function startProgram(
     async show(page) {
       // The first address was good for this connection alone. Another start asks for one more.
       const taken = await askRunning(home, {}, env.XDG_STATE_HOME)
-      await page.goto(taken?.browserAddress ?? '')
+      await layRussianKeys(page).goto(taken?.browserAddress ?? '')
       await page.waitForURL(`${origin}/`)
     },
     invoke,

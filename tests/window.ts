@@ -5,6 +5,7 @@ import { basename, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from '@playwright/test'
 import { placeOnMachine } from '../backend/home'
+import { layRussianKeys } from './russian-keyboard'
 
 // The program in its own window. Where there is no display, the same window is drawn
 // unseen.
@@ -154,7 +155,7 @@ export class ProgramWindow {
     for (let wait = 0; wait < 1200; wait++) {
       const pages = this.browser?.contexts().flatMap(context => context.pages()) ?? []
       const page = pages.find(each => each.url() === `http://zelkora.localhost${path}`)
-      if (page) return page
+      if (page) return layRussianKeys(page)
       await sleep(50)
     }
     throw new Error('The window did not open')

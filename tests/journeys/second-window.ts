@@ -1,5 +1,6 @@
 import { type Browser, chromium, type Page } from '@playwright/test'
 import { askRunning } from '../program'
+import { layRussianKeys } from '../russian-keyboard'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
@@ -8,7 +9,7 @@ export async function openSecondWindow(home: string): Promise<{ page: Page; brow
   const taken = await askRunning(home)
   const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
-  await page.goto(taken?.browserAddress ?? '')
+  await layRussianKeys(page).goto(taken?.browserAddress ?? '')
   await page.waitForFunction(() => 'api' in window)
   return { page, browser }
 }

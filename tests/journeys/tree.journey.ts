@@ -60,8 +60,7 @@ test('the keys alone lead through the tree, and a screen reader is told of it', 
     ['список п', 'Список покупок'],
     ['mee', 'Meeting notes'],
   ] as const) {
-    // Playwright has the keys of an English keyboard only. All at once, for whoever is slow begins
-    // anew.
+    // All at once, for whoever is slow begins anew.
     await page.evaluate(typed => {
       for (const key of typed) {
         document.activeElement?.dispatchEvent(

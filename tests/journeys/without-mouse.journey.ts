@@ -86,17 +86,10 @@ test('whoever has gone to an older version writes on in it', async ({ app: { pag
 
 test('a shape is found, placed and named on a Russian keyboard', async ({ app: { page } }) => {
   const { keyboard } = page
-  const devtools = await page.context().newCDPSession(page)
-  const press = async (key: string, code: string, modifiers = 0) => {
-    const windowsVirtualKeyCode = code.charCodeAt(3)
-    const event = { key, code, modifiers, windowsVirtualKeyCode }
-    await devtools.send('Input.dispatchKeyEvent', { ...event, type: 'keyDown' })
-    await devtools.send('Input.dispatchKeyEvent', { ...event, type: 'keyUp' })
-  }
   await leaveWelcome(page)
   await keyboard.press('Control+Shift+KeyN')
   await expect(page.locator('.excalidraw-container')).toBeFocused()
-  await press('к', 'KeyR')
+  await keyboard.type('к')
   await expect(button(page, 'Прямоугольник')).toHaveAttribute('aria-pressed', 'true')
   await keyboard.press('Escape')
 
@@ -105,8 +98,7 @@ test('a shape is found, placed and named on a Russian keyboard', async ({ app: {
   await keyTo(page, button(page, 'Треугольник'))
   await keyboard.press('Enter')
   await keyboard.press('Escape')
-  const ctrl = 2
-  await press('ф', 'KeyA', ctrl)
+  await keyboard.press('Control+KeyA')
   await keyboard.press('Enter')
   await expect(page.locator('.excalidraw-wysiwyg')).toBeFocused()
   await keyboard.type('peak')

@@ -32,7 +32,8 @@ export function readInLatin({ key, code, shiftKey, nativeEvent, target }: Keyboa
   const letter = /^Key([A-Z])$/.exec(code)?.[1]
   if (!letter || /^[a-z]$/i.test(key) || isWriting({ target })) return
   const value = shiftKey ? letter : letter.toLowerCase()
-  Object.defineProperty(nativeEvent, 'key', { value })
+  // The functions below define it once more for some keys.
+  Object.defineProperty(nativeEvent, 'key', { value, configurable: true })
 }
 
 const WRITTEN_TEXT = '.excalidraw-wysiwyg'

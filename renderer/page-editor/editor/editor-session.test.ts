@@ -337,6 +337,15 @@ describe('undo', () => {
     expect(session?.getValue()).toBe('<p>раз два</p>')
   })
 
+  it('takes back a whole word that was typed over several lines', () => {
+    open('<p>а</p><p>б</p>')
+    const { doc, tr } = session!.view.state
+    session!.view.dispatch(tr.setSelection(TextSelection.create(doc, 1, doc.content.size - 1)))
+    type('слово')
+    session?.undo()
+    expect(session?.getValue()).toBe('<p>а</p><p>б</p>')
+  })
+
   it('brings back all that a held key has deleted', () => {
     const { view } = open(`<p>${'а'.repeat(99)}</p>`)
     caretAt('а'.repeat(99))

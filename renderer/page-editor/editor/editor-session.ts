@@ -49,7 +49,7 @@ import {
   leftDocument,
 } from '../history/note-history'
 import { PROGRAMMATIC, shouldDeferTypingEmit, type TypingInput } from '../history/typing-steps'
-import { documentEnd } from '../input/key-commands'
+import { behindLastBlock } from '../input/key-commands'
 import { handleEditorPaddingClick } from '../input/pointer'
 import type { RichContextCapture } from '../menu/context-snapshot'
 import { unfoldAround } from '../navigation/anchor-reveal'
@@ -194,6 +194,10 @@ export class EditorSession {
           // Taking a composed word as it stands changes nothing, and what this key does would count as composed.
           this.input = null
         },
+        // A letter typed over several lines is put in by the library right here: no other event tells of it.
+        keypress: (_view, { charCode }) => {
+          this.input = { type: 'insertText', data: String.fromCharCode(charCode) }
+        },
         beforeinput: (view, event) => {
           // What is dropped into a field of the window, as the title, would leave the page, and a picture
           // be gone.
@@ -284,7 +288,7 @@ export class EditorSession {
     if (place === 'caret' && !selection.empty) {
       view.dispatch(tr.setSelection(caretBeside(doc, selection.head, 1)))
     } else if (place === 'end' && !(itemId && loadSession(itemId)?.pos !== undefined)) {
-      view.dispatch(tr.setSelection(documentEnd(doc)))
+      view.dispatch(tr.setSelection(behindLastBlock(doc)))
     }
   }
 
@@ -310,7 +314,7 @@ export class EditorSession {
     }
     const { doc, tr } = view.state
     const found = view.posAtCoords({ left: x, top: y })
-    const caret = found ? caretBeside(doc, found.pos, x < end ? -1 : 1) : documentEnd(doc)
+    const caret = found ? caretBeside(doc, found.pos, x < end ? -1 : 1) : behindLastBlock(doc)
     view.dispatch(tr.setSelection(caret).setMeta('pointer', true))
     view.focus()
   }

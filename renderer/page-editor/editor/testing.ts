@@ -46,6 +46,12 @@ export function memoryCache(stored: HistoryState = null): MemoryCache {
 
 export function type({ view }: EditorSession, text: string): void {
   for (const letter of text) {
+    const charCode = letter.charCodeAt(0)
+    const isLeft = view.dom.dispatchEvent(
+      new KeyboardEvent('keypress', { charCode, cancelable: true }),
+    )
+    // Over several lines the editor writes it itself.
+    if (!isLeft) continue
     view.dom.dispatchEvent(new InputEvent('beforeinput', { inputType: 'insertText', data: letter }))
     const { from, to } = view.state.selection
     const insert = () => view.state.tr.insertText(letter, from, to)

@@ -230,7 +230,7 @@ it.each([
 })
 
 // Behind an object the new line would be stored.
-const ends = kinds.filter(kind => kind !== 'lines' && kind !== 'table')
+const ends = kinds.filter(kind => kind !== 'lines')
 
 it.each(ends)('a page that was stored with a %s at its end goes on below it', kind => {
   const page = open(`<p>А</p>${blocks[kind]!('Г', 'Д', 'Е')}`)

@@ -195,19 +195,11 @@ export const ctrlHome: Command = ({ doc, tr }, dispatch) => {
 }
 
 export const ctrlEnd: Command = (state, dispatch) => {
-  dispatch?.(state.tr.setSelection(documentEnd(state.doc)).scrollIntoView())
+  dispatch?.(state.tr.setSelection(behindLastBlock(state.doc)).scrollIntoView())
   return true
 }
 
-// A page as it was loaded can end with an object, in which nobody goes on.
-export function documentEnd(doc: Node): Selection {
-  const { lastChild, content } = doc
-  const isObject = lastChild !== null && isObjectBlock(lastChild)
-  const end = isObject ? content.size - lastChild.nodeSize : content.size
-  return Selection.findFrom(doc.resolve(end), -1, true) ?? behindLastBlock(doc)
-}
-
-// Where a press below the page writes on.
+// Where one writes on below all text. A page as it was loaded can end with an object.
 export function behindLastBlock(doc: Node): Selection {
   const isObject = doc.lastChild !== null && isObjectBlock(doc.lastChild)
   return isObject ? new GapCursor(doc.resolve(doc.content.size)) : Selection.atEnd(doc)
