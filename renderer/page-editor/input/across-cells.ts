@@ -14,9 +14,9 @@ import { deleteAcrossCells } from '../blocks/layout/layout-cells'
 import { parseClipboardGrid } from '../clipboard-grid'
 import { deleteUpToLine, emptyParagraph, setCaretBehind } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
+import { endsAtNextLine } from '../core/whole-lines'
 import { FIELDS } from '../navigation/block-caret'
 import { withoutCutFrames } from './cut-frames'
-import { endsAtNextLine } from './paste-room'
 import { typeOver } from './type-over-blocks'
 
 // Whatever replaces a selection leaves the cells of a layout that it cuts where they are, and the

@@ -18,6 +18,7 @@ import {
   pasteGridIntoTable,
 } from '../clipboard-grid'
 import { setCaretBehind, splitsLine } from '../core/document-rules'
+import { endsAtNextLine } from '../core/whole-lines'
 import { linkSelection } from '../links/link-ranges'
 import { visibleCells } from '../tables/commands/feature-commands'
 import { asFrameLines, frameAround } from './across-cells'
@@ -28,7 +29,6 @@ import {
   alignEmptyLine,
   areLinesAbove,
   comesAsWords,
-  endsAtNextLine,
   isInFrontOfWords,
   leaveNextLine,
   makeLineAbove,

@@ -1,9 +1,10 @@
 import { type Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
-import type { Selection, Transaction } from 'prosemirror-state'
+import type { Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { deleteUpToLine, emptyParagraph } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
+import { endsAtNextLine } from '../core/whole-lines'
 import { changeListKind, isLine } from '../list-kinds'
 
 // What is pasted or dropped finds an empty line whose place it can take. It is made in a change of its
@@ -47,10 +48,6 @@ export function leaveNextLine({ state, dispatch }: EditorView): void {
   const { tr, selection } = state
   if (!endsAtNextLine(selection)) return
   dispatch(deleteUpToLine(tr, selection).setMeta(PASTE_ROOM_TR, true))
-}
-
-export function endsAtNextLine({ $from, $to, empty }: Selection): boolean {
-  return !empty && $from.parentOffset === 0 && $to.parentOffset === 0 && $to.parent.isTextblock
 }
 
 // Whole lines that are selected leave an empty one.
