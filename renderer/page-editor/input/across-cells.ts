@@ -17,6 +17,7 @@ import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { endsAtNextLine } from '../core/whole-lines'
 import { FIELDS } from '../navigation/block-caret'
 import { withoutCutFrames } from './cut-frames'
+import { withPlainEnd } from './paste-room'
 import { typeOver } from './type-over-blocks'
 
 // Whatever replaces a selection leaves the cells of a layout that it cuts where they are, and the
@@ -26,12 +27,11 @@ export function acrossCellsPlugin(): Plugin {
     props: {
       transformCopied(slice, { state }) {
         const { selection } = state
-        const { $from, to } = selection
-        const frame = frameAround($from)
-        const isText = isPartOfLine(selection) || (frame && to <= $from.end(frame))
+        const isText = isPartOfLine(selection) || isInFrame(selection)
         const lines = isText ? asFrameLines(slice) : null
         const cut = () => deleteAcrossFrames(state) ?? state.tr.deleteSelection()
-        return lines ?? withoutCutFrames(slice, selection, cut)
+        const copied = lines ?? withoutCutFrames(slice, selection, cut)
+        return endsAtNextLine(selection) ? withPlainEnd(copied) : copied
       },
       handleKeyDown(view, { key, ctrlKey, metaKey }) {
         // With these, Enter makes a line beside the selection.
@@ -90,7 +90,11 @@ export function behindFramesPlugin(): Plugin {
         const isAcross = hasContent && deleteAcrossFrames(view.state) !== null
         const cleared = isAcross ? deleteForWords(view.state) : null
         if (cleared) replaceSelected(view, cleared.setMeta(PASTE_ROOM_TR, true))
-        const tr = view.state.tr.deleteSelection()
+        const { selection, tr } = view.state
+        // It isn't about a frame below whole lines.
+        const isLeaving = endsAtNextLine(selection) && !isInFrame(selection)
+        if (isLeaving) deleteUpToLine(tr, selection)
+        else tr.deleteSelection()
         const frame = frameAround(tr.selection.$from)
         if (!frame) return false
         const html = clipboardData?.getData('text/html') ?? ''
@@ -148,6 +152,11 @@ export function behindFramesPlugin(): Plugin {
 function isPartOfLine({ $from, $to }: Selection): boolean {
   const { isTextblock, content } = $from.parent
   return isTextblock && $from.sameParent($to) && $to.pos - $from.pos < content.size
+}
+
+function isInFrame({ $from, to }: Selection): boolean {
+  const frame = frameAround($from)
+  return frame > 0 && to <= $from.end(frame)
 }
 
 // What is pasted, as lines of a frame. Null: it holds more than text.

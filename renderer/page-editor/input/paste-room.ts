@@ -5,7 +5,7 @@ import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { deleteUpToLine, emptyParagraph } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { endsAtNextLine } from '../core/whole-lines'
-import { changeListKind, isLine } from '../list-kinds'
+import { changeListKind, isLine, isList } from '../list-kinds'
 
 // What is pasted or dropped finds an empty line whose place it can take. It is made in a change of its
 // own, which is taken back with the paste.
@@ -78,7 +78,9 @@ export function isInFrontOfWords({ parent, parentOffset }: ResolvedPos): boolean
 // as a heading, a point or a ticked task, would else go to the first of them, and its words to the last.
 export function areLinesAbove($place: ResolvedPos, { content }: Slice): boolean {
   if (!isInFrontOfWords($place) || isOneLine(content)) return false
-  const isPlain = [$place.parent, ...content.content].every(({ type }) => type.name === 'paragraph')
+  const isPlain = [$place.parent, ...content.content].every(
+    ({ type, attrs }) => type.name === 'paragraph' && !attrs.align,
+  )
   return !isPlain || beginsPoint($place)
 }
 
@@ -110,6 +112,25 @@ function withoutLastBlank(content: Fragment, open: number): Fragment {
   return inner.size > 0
     ? content.replaceChild(content.childCount - 1, last.copy(inner))
     : content.cut(0, content.size - last.nodeSize)
+}
+
+// Whole lines are selected up to the next one, whose form isn't copied: whoever pastes them and writes on
+// would write a heading, or a task that is done.
+export function withPlainEnd({ content, openStart, openEnd }: Slice): Slice {
+  const plain = withPlainLast(content, openEnd)
+  return new Slice(plain, openStart, Slice.maxOpen(plain, false).openEnd)
+}
+
+function withPlainLast(content: Fragment, open: number, around?: Node): Fragment {
+  const last = open > 0 ? content.lastChild : null
+  if (!last) return content
+  const replaceLast = (node: Node) => content.replaceChild(content.childCount - 1, node)
+  if (withoutLastBlank(last.content, open - 1).size > 0) {
+    return replaceLast(last.copy(withPlainLast(last.content, open - 1, last)))
+  }
+  // In a list it is a point or a task.
+  const isInList = around && (isList(around) || around.type.name === 'list_item')
+  return replaceLast((isInList && last.type.createAndFill()) || emptyParagraph(last.type.schema))
 }
 
 // It begins where the other one began.

@@ -5,7 +5,7 @@ import { BLOCK_CATALOG } from '../blocks/block-catalog'
 import { execParagraph, setBlockAlign } from '../commands'
 import { getActiveFormat } from '../core/active-format'
 import type { EditorSession } from '../editor/editor-session'
-import { openPage, press } from '../editor/testing'
+import { openPage, press, type } from '../editor/testing'
 import { selectionAsMarkdown } from '../menu/copy-markdown'
 
 const p = (...lines: string[]) => lines.map(line => `<p>${line}</p>`).join('')
@@ -96,6 +96,34 @@ it.each(Object.entries(PAGES))(
     }
   },
 )
+
+it.each([
+  [`${p('a')}<h2>b</h2>`, p('a', 'c')],
+  [p('a') + tasks('b'), p('a', 'c')],
+  [tasks('a', 'b'), tasks('a', 'c').replace(/true(?=[^=]+$)/, 'false')],
+  [list(p('a'), '<p style="text-align: center">b</p>'), list(p('a'), p('c'))],
+  [list(p('a') + list(p('b'))), list(p('a') + list(p('c')))],
+])('a copied line brings nothing of the next one along: %s', (page, after) => {
+  const source = openPage(page)
+  select(source, startOf(source, 'a'), startOf(source, 'b'))
+  const { dom } = source.view.serializeForClipboard(source.view.state.selection.content())
+  const session = openPage('')
+  session.view.pasteHTML(dom.innerHTML, new Event('paste') as ClipboardEvent)
+  type(session, 'c')
+  expect(session.getValue().replace(/<input[^>]*>/g, '')).toBe(after)
+})
+
+it('a line whose end was cut up to a heading and is pasted back leaves that as it was', () => {
+  const page = '<p>abc</p><h2>b</h2>'
+  const session = openPage(page)
+  const { view } = session
+  select(session, 2, startOf(session, 'b'))
+  const { dom } = view.serializeForClipboard(view.state.selection.content())
+  view.dispatch(view.state.tr.deleteSelection())
+  expect(session.getValue()).toBe('<p>ab</p>')
+  view.pasteHTML(dom.innerHTML, new Event('paste') as ClipboardEvent)
+  expect(session.getValue()).toBe(page)
+})
 
 it('a picture below whole lines is moved along with them, and below it the page goes on', () => {
   const session = openPage(`${p('x', 'a')}<hr>${p('b')}`)
