@@ -30,6 +30,7 @@ import {
   areLinesAbove,
   comesAsWords,
   isInFrontOfWords,
+  isOneLine,
   leaveNextLine,
   makeLineAbove,
   makeTaskOfEmptyPoint,
@@ -248,6 +249,7 @@ export function pastePlugin(): Plugin {
   let drop: DragEvent | null = null
   let plainText = ''
   let endsWithFrame = false
+  let areWholeLines = false
   let areAbove = false
   let goesOnBelow = false
   // What is dropped comes elsewhere than what is pasted.
@@ -286,7 +288,7 @@ export function pastePlugin(): Plugin {
           view.dispatch(tr.setSelection(TextSelection.create(tr.doc, $from.pos)))
         } else goesOnBelow = false
         if (slice.size > 0) leaveNextLine(view)
-        if (isForeign && html) alignEmptyLine(view, slice)
+        if (areWholeLines) alignEmptyLine(view, slice)
         makeTaskOfEmptyPoint(view, slice)
         endsWithFrame = isFrameAtEnd(slice)
         return text + html === '' && event.clipboardData?.items?.length === 0
@@ -326,6 +328,7 @@ export function pastePlugin(): Plugin {
         const placed = (frame && asFrameLines(whole)) || whole
         const { selection } = view.state
         const isDropped = Boolean(drop?.eventPhase)
+        areWholeLines = isForeign || !isOneLine(placed.content)
         const isBeside = isDropped || selection.empty
         areAbove = isBeside && areLinesAbove($place, placed)
         const isAbove = isBeside ? areAbove : endsAtNextLine(selection)

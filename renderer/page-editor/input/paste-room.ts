@@ -66,7 +66,7 @@ export function comesAsWords($from: ResolvedPos, $to: ResolvedPos, { content }: 
   return isTask || parentOffset > 0 || $to.parentOffset < $to.parent.content.size
 }
 
-function isOneLine(content: Fragment): boolean {
+export function isOneLine(content: Fragment): boolean {
   return !content.textBetween(0, content.size, '\n').includes('\n')
 }
 

@@ -100,10 +100,11 @@ it.each(Object.entries(PAGES))(
 it.each([
   [`${p('a')}<h2>b</h2>`, p('a', 'c')],
   [p('a') + tasks('b'), p('a', 'c')],
+  ['<p style="text-align: center">a</p><p>b</p>', '<p style="text-align: center">a</p><p>c</p>'],
   [tasks('a', 'b'), tasks('a', 'c').replace(/true(?=[^=]+$)/, 'false')],
   [list(p('a'), '<p style="text-align: center">b</p>'), list(p('a'), p('c'))],
   [list(p('a') + list(p('b'))), list(p('a') + list(p('c')))],
-])('a copied line brings nothing of the next one along: %s', (page, after) => {
+])('a copied line keeps its form, and brings nothing of the next one along: %s', (page, after) => {
   const source = openPage(page)
   select(source, startOf(source, 'a'), startOf(source, 'b'))
   const { dom } = source.view.serializeForClipboard(source.view.state.selection.content())
