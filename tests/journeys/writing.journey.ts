@@ -474,6 +474,12 @@ test('what an input method composes stands where a typed letter would', async ({
   await compose()
   await expect(text(page).locator('hr + p')).toHaveText('日')
   await expect(text(page).locator('> p').first()).toHaveText('ниже')
+  // Selected from the line above, it goes, and joins no words.
+  await text(page).getByText('ниже').click()
+  await keyboard.press('End')
+  await keyboard.press('Shift+ArrowDown')
+  await compose()
+  await expect(text(page).locator('> p')).toHaveText(['ниже', '日', '日'])
 
   // Of selected cells the first one takes it.
   await text(page).getByText('ниже').click()

@@ -3,6 +3,7 @@ import { type Command, Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { besideCell, cellAtPos, isSameCell } from '../blocks/layout/layout-cells'
 import { beforePage } from '../core/own-carets'
+import { isCrossing, isOneThing, isWholeBlockBetween } from '../core/whole-blocks'
 
 // Arrows that lead from one line to the next. At whatever can't be written in (a block of code,
 // the icon of a callout, the box of a task) the browser's caret leaves the text, and its
@@ -81,7 +82,7 @@ export function extendSelection(key: ArrowKey): Command {
 function isBesideBlock($head: ResolvedPos, next: ResolvedPos, dir: -1 | 1): boolean {
   const { doc } = $head
   const $beyond = next.sameParent($head) ? doc.resolve(dir < 0 ? 0 : doc.content.size) : next
-  return [isOneThing, isFolded].some(it => isCrossing($head, $beyond, it))
+  return isWholeBlockBetween($head, $beyond)
 }
 
 // Whoever has pressed Home means the beginning of the next line, too. Where that stands further out, its
@@ -152,27 +153,6 @@ function closedDepth($pos: ResolvedPos, below: number): number | null {
 
 function hasFixedPart({ type }: Node): boolean {
   return type.spec.traits?.hasFixedPart === true
-}
-
-function isFolded({ attrs }: Node): boolean {
-  return attrs.collapsed === true
-}
-
-function isOneThing({ type, isBlock, isAtom }: Node, isAroundBoth: boolean): boolean {
-  return !isAroundBoth && ((isBlock && isAtom) || type.spec.isolating === true)
-}
-
-function isCrossing(
-  { pos: one, doc }: ResolvedPos,
-  { pos: other }: ResolvedPos,
-  test: (node: Node, isAroundBoth: boolean) => boolean,
-): boolean {
-  const [from, to] = [Math.min(one, other), Math.max(one, other)]
-  let isFound = false
-  doc.nodesBetween(from, to, (node, pos) => {
-    isFound ||= test(node, pos < from && to < pos + node.nodeSize)
-  })
-  return isFound
 }
 
 function directionOf(key: ArrowKey): -1 | 1 {
