@@ -651,6 +651,16 @@ test('arrows lead out of tasks, and selections take what they show', async ({ ap
   await press('Shift+Home', 'Delete')
   await expect(text(page).locator('> *')).toHaveText([''])
 
+  // A divider goes alone, and the next press takes the line above it. One that leads nowhere counts for nothing.
+  await keyboard.type('[] паспорт')
+  await press('Enter', 'Enter')
+  await keyboard.type('/разделитель')
+  await press('Enter')
+  await keyboard.type('виза')
+  await press('Home', ...Array(4).fill('Shift+ArrowUp'), 'Shift+ArrowDown', 'Delete')
+  await expect(text(page).locator('> *')).toHaveText(['паспорт', 'виза'])
+  await press('Control+KeyA', 'Control+KeyA', 'Delete')
+
   // From below a list and back, the first letter isn't taken along.
   await keyboard.type('- хлеб')
   await press('Enter', 'Enter')

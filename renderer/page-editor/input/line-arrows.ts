@@ -56,7 +56,18 @@ export function extendSelection(key: ArrowKey): Command {
       return true
     }
     if (!view) return false
-    const { $head, anchor } = selection
+    const { $anchor, $head, anchor } = selection
+    const extendTo = (head: number) => {
+      const extended = TextSelection.create(doc, anchor, head)
+      pressed.set(extended, { key, former: selection })
+      dispatch?.(tr.setSelection(extended).scrollIntoView())
+      return true
+    }
+    // Over a block the head comes to the end of the line above it. Who has pressed Home takes that line next.
+    const isAtEnd = key === 'up' && last && $head.pos === $head.end()
+    if (isAtEnd && isWholeBlockBetween($head, last.former.$head) && isAtStart(view, $anchor)) {
+      return extendTo(startOfRow(view, $head))
+    }
     const dir = directionOf(key)
     const edge = dir < 0 ? $head.start() : $head.end()
     // Out of a column, the line's end comes first as well.
@@ -66,15 +77,13 @@ export function extendSelection(key: ArrowKey): Command {
     const isBlock = beside !== null || isBesideBlock($head, next, dir)
     const isToStart = isVertical(key) && isFromStart(view, next)
     if (!isBlock && !isToStart && !isCrossing($head, next, hasFixedPart)) return false
+    // The page has no more lines there.
+    if (next.pos === $head.pos) return true
     // Nothing of an empty line can be selected, but it takes a press as others do.
     const isPast = $head.pos === edge && ($head.start() < $head.end() || last?.former.eq(selection))
     const column = isToStart ? next.start() : $head.pos
     const place = isPast ? next.pos : edge
-    const head = isBlock ? place : placeInLine(view, key, next, column)
-    const extended = TextSelection.create(doc, anchor, head)
-    pressed.set(extended, { key, former: selection })
-    dispatch?.(tr.setSelection(extended).scrollIntoView())
-    return true
+    return extendTo(isBlock ? place : placeInLine(view, key, next, column))
   }
 }
 
@@ -89,9 +98,12 @@ function isBesideBlock($head: ResolvedPos, next: ResolvedPos, dir: -1 | 1): bool
 // first letters would come along.
 function isFromStart(view: EditorView, next: ResolvedPos): boolean {
   const { $anchor, $head } = view.state.selection
-  const leftOf = (pos: number) => view.coordsAtPos(pos).left
-  const isAtStart = ($pos: ResolvedPos) => leftOf($pos.pos) === leftOf($pos.start())
-  return isAtStart($anchor) && isAtStart($head) && leftOf($head.pos) !== leftOf(next.start())
+  const isFurther = view.coordsAtPos($head.pos).left !== view.coordsAtPos(next.start()).left
+  return isAtStart(view, $anchor) && isAtStart(view, $head) && isFurther
+}
+
+function isAtStart(view: EditorView, $pos: ResolvedPos): boolean {
+  return view.coordsAtPos($pos.pos).left === view.coordsAtPos($pos.start()).left
 }
 
 // The near end of the line that the key leads to. Null: it stays in the same block.
@@ -180,4 +192,11 @@ function placeInLine(
   const { left } = view.coordsAtPos(column)
   const found = view.posAtCoords({ left, top: (top + bottom) / 2 })?.pos ?? line.pos
   return Math.min(Math.max(found, line.start()), line.end())
+}
+
+function startOfRow(view: EditorView, $pos: ResolvedPos): number {
+  const { top, bottom } = view.coordsAtPos($pos.pos)
+  const { left } = view.coordsAtPos($pos.start())
+  const found = view.posAtCoords({ left, top: (top + bottom) / 2 })?.pos ?? 0
+  return Math.max(found, $pos.start())
 }
