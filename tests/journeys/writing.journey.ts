@@ -474,6 +474,12 @@ test('what an input method composes stands where a typed letter would', async ({
   await compose()
   await expect(text(page).locator('hr + p')).toHaveText('日')
   await expect(text(page).locator('> p').first()).toHaveText('ниже')
+  // Selected from the line above, it goes, and joins no words.
+  await text(page).getByText('ниже').click()
+  await keyboard.press('End')
+  await keyboard.press('Shift+ArrowDown')
+  await compose()
+  await expect(text(page).locator('> p')).toHaveText(['ниже', '日', '日'])
 
   // Of selected cells the first one takes it.
   await text(page).getByText('ниже').click()
@@ -644,6 +650,16 @@ test('arrows lead out of tasks, and selections take what they show', async ({ ap
   for (let line = 0; line < 3; line++) await press('Shift+ArrowUp')
   await press('Shift+Home', 'Delete')
   await expect(text(page).locator('> *')).toHaveText([''])
+
+  // A divider goes alone, and the next press takes the line above it. One that leads nowhere counts for nothing.
+  await keyboard.type('[] паспорт')
+  await press('Enter', 'Enter')
+  await keyboard.type('/разделитель')
+  await press('Enter')
+  await keyboard.type('виза')
+  await press('Home', ...Array(4).fill('Shift+ArrowUp'), 'Shift+ArrowDown', 'Delete')
+  await expect(text(page).locator('> *')).toHaveText(['паспорт', 'виза'])
+  await press('Control+KeyA', 'Control+KeyA', 'Delete')
 
   // From below a list and back, the first letter isn't taken along.
   await keyboard.type('- хлеб')

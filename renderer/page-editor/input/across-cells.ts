@@ -3,14 +3,14 @@ import {
   type EditorState,
   type NodeSelection,
   Plugin,
-  type Selection,
+  Selection,
   TextSelection,
   type Transaction,
 } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { carriesFiles } from '../arriving/pasted-and-dropped'
-import { deleteAcrossCells } from '../blocks/layout/layout-cells'
+import { deleteAcrossCells, reachOverBlocks } from '../blocks/layout/layout-cells'
 import { parseClipboardGrid } from '../clipboard-grid'
 import { deleteUpToLine, emptyParagraph, setCaretBehind } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
@@ -28,7 +28,7 @@ export function acrossCellsPlugin(): Plugin {
       transformCopied(slice, { state }) {
         const { selection } = state
         const isText = isPartOfLine(selection) || isInFrame(selection)
-        const lines = isText ? asFrameLines(slice) : null
+        const lines = isText ? asFrameLines(slice) : blocksAlone(slice, selection)
         const cut = () => deleteAcrossFrames(state) ?? state.tr.deleteSelection()
         const copied = lines ?? withoutCutFrames(slice, selection, cut)
         return endsAtNextLine(selection) ? withPlainEnd(copied) : copied
@@ -148,6 +148,16 @@ export function behindFramesPlugin(): Plugin {
   })
 }
 
+// Without the ends of the lines that they were selected from. Null: more is selected.
+function blocksAlone({ content }: Slice, selection: Selection): Slice | null {
+  const { from, to } = reachOverBlocks(selection)
+  const { doc } = selection.$from
+  const isAlone = selection.from < from && to < selection.to
+  if (!isAlone || doc.resolve(from).depth + doc.resolve(to).depth > 0) return null
+  const [start, end] = [content.firstChild?.nodeSize ?? 0, content.lastChild?.nodeSize ?? 0]
+  return new Slice(content.cut(start, content.size - end), 0, 0)
+}
+
 // Its words alone are copied: the form belongs to the whole line.
 function isPartOfLine({ $from, $to }: Selection): boolean {
   const { isTextblock, content } = $from.parent
@@ -217,10 +227,17 @@ function deleteOutOfSection({ selection, tr }: EditorState): Transaction | null 
 }
 
 // What comes instead takes the place of whole lines, or of a table, and doesn't join the next line.
-function deleteForWords(state: EditorState): Transaction | null {
+export function deleteForWords(state: EditorState): Transaction | null {
   const { selection, tr } = state
   const cleared = deleteAcrossCells(state)
-  if (cleared) return setCaretBehind(cleared, cleared.mapping.map(selection.from, -1), true)
+  if (cleared) {
+    const place = cleared.mapping.map(reachOverBlocks(selection).from, -1)
+    const { isTextblock, type } = cleared.doc.resolve(place).parent
+    // In a list it is a point or a task.
+    const line = isTextblock ? null : type.contentMatch.defaultType?.createAndFill()
+    if (line) cleared.insert(place, line)
+    return cleared.setSelection(Selection.near(cleared.doc.resolve(place), 1))
+  }
   if (!endsAtNextLine(selection)) return deleteOutOfSection(state)
   const marks = selection.$from.marksAcross(selection.$to) ?? []
   return deleteUpToLine(tr, selection).ensureMarks(marks)
