@@ -12,6 +12,7 @@ import { withWholeTables } from '../../shared/editor/table-places'
 import { MAX_CELL_SPAN } from '../../shared/limits'
 import { insertBlock } from './commands'
 import { blockInsertRange } from './core/document-rules'
+import { forLines } from './core/whole-lines'
 import { isRowHidden } from './tables/contents/filter-plugin'
 import { withCellsWritten } from './tables/contents/write-cells'
 
@@ -231,7 +232,7 @@ export function insertTable(
   colWidths?: readonly (number | null)[],
 ): boolean {
   const sized = colWidths ? withColumnWidths(table, colWidths) : table
-  dispatch?.(insertBlock(state.tr, sized, blockInsertRange(state)))
+  dispatch?.(insertBlock(state.tr, sized, blockInsertRange(forLines(state))))
   return true
 }
 

@@ -24,6 +24,7 @@ import {
   splitsLine,
 } from './core/document-rules'
 import { goOnInText } from './core/own-carets'
+import { forLines } from './core/whole-lines'
 import { textWidth } from './images/image-size'
 import { makeHeadings, makeText, quoteLines } from './line-styles'
 import { changeListKind, replaceLines } from './list-kinds'
@@ -59,7 +60,7 @@ export function setBlockAlign(
   view: EditorView,
   align: 'left' | 'center' | 'right' | 'justify',
 ): void {
-  const { doc, selection, tr } = view.state
+  const { doc, selection, tr } = forLines(view.state)
   const wanted = align === 'left' ? null : align
   for (const { $from, $to } of selection.ranges) {
     doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
@@ -84,10 +85,10 @@ export function insertCodeBlock(
   source?: string,
   options: { language?: string; langPinned?: boolean } = {},
 ): void {
-  const { state } = view
+  const state = forLines(view.state)
   // Whatever else is selected would be lost.
   const takesLines = source === undefined && isOnlyLines(state)
-  const text = (takesLines ? selectedText(view) : (source ?? '')).replace(/\r\n?/g, '\n')
+  const text = (takesLines ? selectedText(state) : (source ?? '')).replace(/\r\n?/g, '\n')
   const language =
     options.language ??
     (text.trim() === ''
@@ -172,7 +173,7 @@ export function insertCallout(view: EditorView, kind: string): void {
     return
   }
   // Whoever comments on some words writes behind them, not in their place.
-  const { selection: words, tr } = view.state
+  const { selection: words, tr } = forLines(view.state)
   view.dispatch(tr.setSelection(Selection.near(words.$to, -1)))
 }
 
@@ -184,7 +185,7 @@ export function setCalloutKind(view: EditorView, pos: number, kind: string): voi
 // Selected lines become its items, and so do the points of another list.
 export function insertChecklist(view: EditorView): void {
   const [list, item] = [typeOf(view, 'checklist'), typeOf(view, 'checklist_item')]
-  const { empty } = view.state.selection
+  const { empty } = forLines(view.state).selection
   let hasPoints = false
   const turnLines: Wrap = (tr, range) => {
     const { parent, start, end, startIndex, endIndex } = range
@@ -267,7 +268,8 @@ export function insertBlock(
 
 // Behind what is selected: in its place, the block would cost the text.
 function placeOfNewBlock(state: EditorState): { from: number; to: number } {
-  return blockInsertRange(state, state.selection.to)
+  const lines = forLines(state)
+  return blockInsertRange(lines, lines.selection.to)
 }
 
 // The caret goes to the first line of the new block.
@@ -293,8 +295,7 @@ function positionOf(doc: Node, node: Node, near: number): number | null {
   return found
 }
 
-function selectedText(view: EditorView): string {
-  const { doc, selection } = view.state
+function selectedText({ doc, selection }: EditorState): string {
   return selection.empty ? '' : doc.textBetween(selection.from, selection.to, '\n', '\n')
 }
 
@@ -324,7 +325,7 @@ type Wrap = (tr: Transaction, lines: NodeRange) => void
 // Each of several selected cells gets its own block. The last comes first, so that the places of
 // the others stay.
 function wrapSelected(view: EditorView, wrap: Wrap): boolean {
-  const { selection, tr } = view.state
+  const { selection, tr } = forLines(view.state)
   for (const { $from, $to } of selection.ranges.toSorted((a, b) => b.$from.pos - a.$from.pos)) {
     // Beside a block that one writes in there is no line: all that is around it would change.
     const range = selection instanceof GapCursor ? null : $from.blockRange($to)

@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import { type Command, Selection } from 'prosemirror-state'
 import { emptyParagraph } from './core/document-rules'
+import { forLines } from './core/whole-lines'
 
 // A break within the block. Where everything is selected it would leave nothing but itself.
 export const insertHardBreak: Command = (state, dispatch) => {
@@ -27,7 +28,10 @@ function insertLineAt(side: 'before' | 'after'): Command {
     return true
 
     function findPlace(): { pos: number; line: Node } | null {
-      const { $head } = state.selection
+      const { selection } = forLines(state)
+      // Beside a picture there is no line to begin one like.
+      const isLine = selection.$to.parent.isTextblock
+      const $head = isLine ? selection.$head.min(selection.$to) : selection.$head
       const beside = (depth: number) =>
         side === 'after' ? $head.after(depth) : $head.before(depth)
       if ($head.parent.type.name === 'checklist_item') {

@@ -474,6 +474,12 @@ test('what an input method composes stands where a typed letter would', async ({
   await compose()
   await expect(text(page).locator('hr + p')).toHaveText('日')
   await expect(text(page).locator('> p').first()).toHaveText('ниже')
+  // Selected from the line above, it goes, and joins no words.
+  await text(page).getByText('ниже').click()
+  await keyboard.press('End')
+  await keyboard.press('Shift+ArrowDown')
+  await compose()
+  await expect(text(page).locator('> p')).toHaveText(['ниже', '日', '日'])
 
   // Of selected cells the first one takes it.
   await text(page).getByText('ниже').click()
@@ -645,6 +651,16 @@ test('arrows lead out of tasks, and selections take what they show', async ({ ap
   await press('Shift+Home', 'Delete')
   await expect(text(page).locator('> *')).toHaveText([''])
 
+  // A divider goes alone, and the next press takes the line above it. One that leads nowhere counts for nothing.
+  await keyboard.type('[] паспорт')
+  await press('Enter', 'Enter')
+  await keyboard.type('/разделитель')
+  await press('Enter')
+  await keyboard.type('виза')
+  await press('Home', ...Array(4).fill('Shift+ArrowUp'), 'Shift+ArrowDown', 'Delete')
+  await expect(text(page).locator('> *')).toHaveText(['паспорт', 'виза'])
+  await press('Control+KeyA', 'Control+KeyA', 'Delete')
+
   // From below a list and back, the first letter isn't taken along.
   await keyboard.type('- хлеб')
   await press('Enter', 'Enter')
@@ -691,6 +707,44 @@ test('arrows lead out of tasks, and selections take what they show', async ({ ap
   await keyboard.press('Enter')
   await keyboard.type('!')
   await expect(code).toHaveText('let!')
+})
+
+test('a line selected by keys or mouse is moved, copied and made a task without the next one', async ({
+  app,
+}) => {
+  const { page } = app
+  const { keyboard, mouse } = page
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await keyboard.press(key)
+  }
+  const lines = text(page).locator('> *').filter({ hasText: /./ })
+  await newPage(page)
+  await keyboard.type('раз')
+  await press('Enter')
+  await keyboard.type('два')
+  await press('Enter')
+  await keyboard.type('## Три')
+  await press('ArrowUp', 'Home', 'Shift+ArrowDown', 'Alt+ArrowUp')
+  await expect(lines).toHaveText(['два', 'раз', 'Три'])
+  await press('Control+KeyD', 'Alt+ArrowDown', 'Control+KeyC')
+  await expect(lines).toHaveText(['два', 'раз', 'два', 'Три'])
+  await press('End', 'Enter', 'Control+KeyV')
+  await keyboard.type('ещё')
+  await expect(lines).toHaveText(['два', 'раз', 'два', 'Три', 'два', 'ещё'])
+  await expect(text(page).locator('h2')).toHaveText(['Три'])
+
+  const [from, to] = await lines.evaluateAll(all =>
+    all.slice(0, 2).map(line => {
+      const { x, y, height } = line.getBoundingClientRect()
+      return [x, y + height / 2] as const
+    }),
+  )
+  await mouse.move(...from!)
+  await mouse.down()
+  await mouse.move(...to!, { steps: 5 })
+  await mouse.up()
+  await page.getByRole('button', { name: 'Чек-лист', exact: true }).click()
+  await expect(text(page).locator('li')).toHaveText(['два'])
 })
 
 test('one writes on below a picture, in a new page and in a cell', async ({ app }) => {

@@ -14,6 +14,7 @@ import {
 } from '../../transfer'
 import { insertDiagramAt, insertFileChipAt, insertImageFigureAt } from '../commands'
 import { FILES_TR } from '../core/transaction-metas'
+import { forLines } from '../core/whole-lines'
 import type { EditorSession } from '../editor/editor-session'
 import { convertFileChip, findFileChipPos, offerConvert } from '../files/chip-convert'
 import { bringBlockToLeftPage } from './left-pages'
@@ -68,7 +69,7 @@ function inOneStep(page: EditorView): { view: EditorView; end(): void } {
 
 // What nobody pasted over it costs no selected word.
 function behindSelection({ state }: EditorView): Place {
-  const { to } = state.selection
+  const { to } = forLines(state).selection
   return { from: to, to }
 }
 

@@ -2,6 +2,7 @@ import type { EditorView } from 'prosemirror-view'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import type { BlockActions } from '../blocks/block-catalog'
 import { insertFileChipAt } from '../commands'
+import { forLines } from '../core/whole-lines'
 import { bringBlockToLeftPage } from './left-pages'
 import { keepPlace } from './places'
 
@@ -18,7 +19,7 @@ async function attachLink(
   itemId: string,
   channel: 'files:pickLink' | 'files:pickLinkFolder',
 ): Promise<void> {
-  const { to } = view.state.selection
+  const { to } = forLines(view.state).selection
   const kept = keepPlace(view, to, to)
   try {
     const file = await invoke(channel, { itemId })

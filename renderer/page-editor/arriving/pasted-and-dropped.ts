@@ -14,6 +14,7 @@ import {
 import { invoke, translateCached, useToastStore } from '../../ui'
 import { defaultInsertImageWidth } from '../commands'
 import { besideWord, blockInsertRange, setCaretBehind, splitsLine } from '../core/document-rules'
+import { forLines } from '../core/whole-lines'
 import { displayScaleOf, pastedBitmapWidth } from '../images/image-size'
 import { scrollCursorToView } from '../navigation/scroll-plugins'
 import { attachFileToEditor, placeInOrder } from './files'
@@ -31,7 +32,7 @@ export function attachmentsPlugin(
         if (!carriesFiles(clipboardData)) return false
         const files = [...(clipboardData?.items ?? [])].flatMap(item => item.getAsFile() ?? [])
         const picture = pictureIn(clipboardData)
-        const { from, to } = view.state.selection
+        const { from, to } = forLines(view.state).selection
         if (picture && files.length === 1) {
           const store = () => storePastedBitmap(view, picture, itemId)
           insertArriving(
@@ -120,7 +121,7 @@ function insertPictureFile(
   itemId: string,
   file: File,
   scroller: HTMLElement | null,
-  at = view.state.selection.to,
+  at = forLines(view.state).selection.to,
 ): number {
   const width = defaultInsertImageWidth(view)
   const mime = imageMimeForName(file.name) ?? file.type

@@ -4,6 +4,7 @@ import { excalidrawBodyFromSceneJson } from '../../../shared/pages/diagram-body'
 import { createOperations, itemById, useItemsStore } from '../../items'
 import { followArrival } from '../../transfer'
 import { insertDiagramAt } from '../commands'
+import { forLines } from '../core/whole-lines'
 import { bringBlockToLeftPage } from './left-pages'
 import { keepPlace } from './places'
 
@@ -36,7 +37,7 @@ async function insertShapes(
   projectId: string,
   body: string,
 ): Promise<void> {
-  const { to } = view.state.selection
+  const { to } = forLines(view.state).selection
   const kept = keepPlace(view, to, to)
   const options = { background: true, skipFlush: true, templateBody: body }
   const created = await createOperations.createInProject('diagram', projectId, null, options)

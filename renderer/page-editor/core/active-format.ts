@@ -1,5 +1,6 @@
 import type { Attrs, MarkType, Node, ResolvedPos } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
+import { forLines } from './whole-lines'
 
 // What the style sheet gives the text of a page (--text-page).
 export const NOTE_BASE_FONT_PX = 15
@@ -54,7 +55,7 @@ export function getActiveFormat(
     fontSize: value('fontSize', attrs => parsePx(attrs.size), baseFontPx),
     textColor: value('textColor', color, null),
     highlight: value('highlight', color, null),
-    block: activeBlock(state),
+    block: activeBlock(forLines(state)),
   }
 }
 

@@ -4,6 +4,7 @@ import type { EditorState, Transaction } from 'prosemirror-state'
 import { NodeSelection, Selection, TextSelection } from 'prosemirror-state'
 import { isObjectBlock } from '../../../shared/editor/canonical'
 import { wordAt } from '../../../shared/text/word-at'
+import { beforeNextLine } from './whole-lines'
 
 // A page always ends with a paragraph, so that there is a place to write on.
 
@@ -121,10 +122,7 @@ export function deleteUpToLine(tr: Transaction, { $from, $to }: Selection): Tran
 // Neither end joins the other, nor leaves the blocks that it stands in.
 export function deleteApart(tr: Transaction, $from: ResolvedPos, $to: ResolvedPos): void {
   const block = $from.sharedDepth($to.pos) + 1
-  let end = $to.pos
-  for (let { depth } = $to; depth >= block && end === $to.start(depth); depth--) {
-    end = $to.before(depth)
-  }
+  const end = beforeNextLine($from, $to)
   if ($from.depth < block) tr.delete($from.pos, end)
   else tr.delete($from.after(block), end).delete($from.pos, $from.end(block))
 }
@@ -171,7 +169,7 @@ export function blockInsertRange(
 }
 
 // Whether the caret comes to a text at the near end of a block: in a list or a quote it does.
-function beginsWithText(block: Node | null, dir: -1 | 1): boolean {
+export function beginsWithText(block: Node | null, dir: -1 | 1): boolean {
   let node = block
   while (node && !node.isTextblock) {
     if (node.type.spec.isolating || node.attrs.collapsed) return false

@@ -61,6 +61,16 @@ export function composeInBlock(view: EditorView): void {
   view.dom.addEventListener('compositionend', () => mark(false), { once: true })
 }
 
+// The browser counts where the first letter will stand before it tells of the word. When a line is made for
+// that, its caret comes to the one above, and the composition would be lost.
+export function leadCaretIntoWord(view: EditorView, pos: number): void {
+  const line = view.domAtPos(pos).node
+  const selection = getSelection()
+  if (!(line instanceof Element) || line.contains(selection?.focusNode ?? line)) return
+  selection?.selectAllChildren(line)
+  selection?.collapseToEnd()
+}
+
 // Before the box of a task there is a place for the browser's caret too. The editor takes it for
 // the beginning of the text, but what is written there is lost.
 function leaveTickBox(): void {

@@ -3,20 +3,21 @@ import {
   type EditorState,
   type NodeSelection,
   Plugin,
-  type Selection,
+  Selection,
   TextSelection,
   type Transaction,
 } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { carriesFiles } from '../arriving/pasted-and-dropped'
-import { deleteAcrossCells } from '../blocks/layout/layout-cells'
+import { deleteAcrossCells, reachOverBlocks } from '../blocks/layout/layout-cells'
 import { parseClipboardGrid } from '../clipboard-grid'
 import { deleteUpToLine, emptyParagraph, setCaretBehind } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
+import { endsAtNextLine } from '../core/whole-lines'
 import { FIELDS } from '../navigation/block-caret'
 import { withoutCutFrames } from './cut-frames'
-import { endsAtNextLine } from './paste-room'
+import { withPlainEnd } from './paste-room'
 import { typeOver } from './type-over-blocks'
 
 // Whatever replaces a selection leaves the cells of a layout that it cuts where they are, and the
@@ -26,12 +27,11 @@ export function acrossCellsPlugin(): Plugin {
     props: {
       transformCopied(slice, { state }) {
         const { selection } = state
-        const { $from, to } = selection
-        const frame = frameAround($from)
-        const isText = isPartOfLine(selection) || (frame && to <= $from.end(frame))
-        const lines = isText ? asFrameLines(slice) : null
+        const isText = isPartOfLine(selection) || isInFrame(selection)
+        const lines = isText ? asFrameLines(slice) : blocksAlone(slice, selection)
         const cut = () => deleteAcrossFrames(state) ?? state.tr.deleteSelection()
-        return lines ?? withoutCutFrames(slice, selection, cut)
+        const copied = lines ?? withoutCutFrames(slice, selection, cut)
+        return endsAtNextLine(selection) ? withPlainEnd(copied) : copied
       },
       handleKeyDown(view, { key, ctrlKey, metaKey }) {
         // With these, Enter makes a line beside the selection.
@@ -90,7 +90,11 @@ export function behindFramesPlugin(): Plugin {
         const isAcross = hasContent && deleteAcrossFrames(view.state) !== null
         const cleared = isAcross ? deleteForWords(view.state) : null
         if (cleared) replaceSelected(view, cleared.setMeta(PASTE_ROOM_TR, true))
-        const tr = view.state.tr.deleteSelection()
+        const { selection, tr } = view.state
+        // It isn't about a frame below whole lines.
+        const isLeaving = endsAtNextLine(selection) && !isInFrame(selection)
+        if (isLeaving) deleteUpToLine(tr, selection)
+        else tr.deleteSelection()
         const frame = frameAround(tr.selection.$from)
         if (!frame) return false
         const html = clipboardData?.getData('text/html') ?? ''
@@ -144,10 +148,25 @@ export function behindFramesPlugin(): Plugin {
   })
 }
 
+// Without the ends of the lines that they were selected from. Null: more is selected.
+function blocksAlone({ content }: Slice, selection: Selection): Slice | null {
+  const { from, to } = reachOverBlocks(selection)
+  const { doc } = selection.$from
+  const isAlone = selection.from < from && to < selection.to
+  if (!isAlone || doc.resolve(from).depth + doc.resolve(to).depth > 0) return null
+  const [start, end] = [content.firstChild?.nodeSize ?? 0, content.lastChild?.nodeSize ?? 0]
+  return new Slice(content.cut(start, content.size - end), 0, 0)
+}
+
 // Its words alone are copied: the form belongs to the whole line.
 function isPartOfLine({ $from, $to }: Selection): boolean {
   const { isTextblock, content } = $from.parent
   return isTextblock && $from.sameParent($to) && $to.pos - $from.pos < content.size
+}
+
+function isInFrame({ $from, to }: Selection): boolean {
+  const frame = frameAround($from)
+  return frame > 0 && to <= $from.end(frame)
 }
 
 // What is pasted, as lines of a frame. Null: it holds more than text.
@@ -208,10 +227,17 @@ function deleteOutOfSection({ selection, tr }: EditorState): Transaction | null 
 }
 
 // What comes instead takes the place of whole lines, or of a table, and doesn't join the next line.
-function deleteForWords(state: EditorState): Transaction | null {
+export function deleteForWords(state: EditorState): Transaction | null {
   const { selection, tr } = state
   const cleared = deleteAcrossCells(state)
-  if (cleared) return setCaretBehind(cleared, cleared.mapping.map(selection.from, -1), true)
+  if (cleared) {
+    const place = cleared.mapping.map(reachOverBlocks(selection).from, -1)
+    const { isTextblock, type } = cleared.doc.resolve(place).parent
+    // In a list it is a point or a task.
+    const line = isTextblock ? null : type.contentMatch.defaultType?.createAndFill()
+    if (line) cleared.insert(place, line)
+    return cleared.setSelection(Selection.near(cleared.doc.resolve(place), 1))
+  }
   if (!endsAtNextLine(selection)) return deleteOutOfSection(state)
   const marks = selection.$from.marksAcross(selection.$to) ?? []
   return deleteUpToLine(tr, selection).ensureMarks(marks)

@@ -117,6 +117,36 @@ it.each(kinds.filter(kind => kind !== 'folded section'))(
   },
 )
 
+it.each<[string, (page: EditorSession) => void, string]>([
+  ['Delete', page => press(page, 'Delete'), ''],
+  ['Enter', page => press(page, 'Enter'), lines('')],
+  ['a letter', page => type(page, 'Ж'), lines('Ж')],
+])(
+  '%s over a block that is selected between two lines leaves both as they are',
+  (_key, act, instead) => {
+    const changed: string[] = []
+    for (const kind of kinds.filter(kind => kind !== 'folded section')) {
+      const around = (between: string) =>
+        blocks[kind]!('А', 'Б', 'В') + between + blocks[kind]!('Г', 'Д', 'Е') + lines('')
+      const wanted = String(open(around(instead)).view.state.doc)
+      const page = open(around('<hr>'))
+      const { doc, tr } = page.view.state
+      let block = 0
+      doc.forEach(({ type }, pos) => {
+        if (type.name === 'horizontal_rule') block = pos
+      })
+      const [above, below] = [-1, 1].map(
+        dir => Selection.findFrom(doc.resolve(block), dir, true)!.from,
+      )
+      page.view.dispatch(tr.setSelection(TextSelection.create(doc, below!, above)))
+      act(page)
+      const left = String(page.view.state.doc)
+      if (left !== wanted) changed.push(left)
+    }
+    expect(changed).toEqual([])
+  },
+)
+
 it.each([
   ['Backspace', 'Ж', 1],
   ['Delete', 'БВ', 0],

@@ -10,6 +10,7 @@ import { keymap } from 'prosemirror-keymap'
 import { liftListItem, sinkListItem, splitListItem } from 'prosemirror-schema-list'
 import type { Command, Plugin } from 'prosemirror-state'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
+import { onLines } from '../core/whole-lines'
 import { insertHardBreak, insertLineAbove, insertLineBelow } from '../line-commands'
 import { enterNextCell } from '../tables/commands/entered-cells'
 import { addRowOnTabAtEnd } from '../tables/commands/structure-commands'
@@ -78,10 +79,14 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
       addRowOnTabAtEnd,
       enterNextCell(1),
       markerTabToList,
-      sinkListItem(listItem),
+      onLines(sinkListItem(listItem)),
       insertTab,
     ),
-    'Shift-Tab': chainCommands(enterNextCell(-1), countingOn(liftListItem(listItem)), outdentTab),
+    'Shift-Tab': chainCommands(
+      enterNextCell(-1),
+      onLines(countingOn(liftListItem(listItem))),
+      outdentTab,
+    ),
     Backspace: chainCommands(deleteSelected, checklistBackspaceExit, deleteCharBackward, ...back),
     Delete: chainCommands(deleteSelected, deleteCharForward, ...forward),
     'Shift-Backspace': chainCommands(deleteSelected, deleteCharBackward, ...back),

@@ -3,6 +3,7 @@ import { type Command, Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { besideCell, cellAtPos, isSameCell } from '../blocks/layout/layout-cells'
 import { beforePage } from '../core/own-carets'
+import { isCrossing, isOneThing, isWholeBlockBetween } from '../core/whole-blocks'
 
 // Arrows that lead from one line to the next. At whatever can't be written in (a block of code,
 // the icon of a callout, the box of a task) the browser's caret leaves the text, and its
@@ -55,7 +56,18 @@ export function extendSelection(key: ArrowKey): Command {
       return true
     }
     if (!view) return false
-    const { $head, anchor } = selection
+    const { $anchor, $head, anchor } = selection
+    const extendTo = (head: number) => {
+      const extended = TextSelection.create(doc, anchor, head)
+      pressed.set(extended, { key, former: selection })
+      dispatch?.(tr.setSelection(extended).scrollIntoView())
+      return true
+    }
+    // Over a block the head comes to the end of the line above it. Who has pressed Home takes that line next.
+    const isAtEnd = key === 'up' && last && $head.pos === $head.end()
+    if (isAtEnd && isWholeBlockBetween($head, last.former.$head) && isAtStart(view, $anchor)) {
+      return extendTo(startOfRow(view, $head))
+    }
     const dir = directionOf(key)
     const edge = dir < 0 ? $head.start() : $head.end()
     // Out of a column, the line's end comes first as well.
@@ -65,15 +77,13 @@ export function extendSelection(key: ArrowKey): Command {
     const isBlock = beside !== null || isBesideBlock($head, next, dir)
     const isToStart = isVertical(key) && isFromStart(view, next)
     if (!isBlock && !isToStart && !isCrossing($head, next, hasFixedPart)) return false
+    // The page has no more lines there.
+    if (next.pos === $head.pos) return true
     // Nothing of an empty line can be selected, but it takes a press as others do.
     const isPast = $head.pos === edge && ($head.start() < $head.end() || last?.former.eq(selection))
     const column = isToStart ? next.start() : $head.pos
     const place = isPast ? next.pos : edge
-    const head = isBlock ? place : placeInLine(view, key, next, column)
-    const extended = TextSelection.create(doc, anchor, head)
-    pressed.set(extended, { key, former: selection })
-    dispatch?.(tr.setSelection(extended).scrollIntoView())
-    return true
+    return extendTo(isBlock ? place : placeInLine(view, key, next, column))
   }
 }
 
@@ -81,16 +91,19 @@ export function extendSelection(key: ArrowKey): Command {
 function isBesideBlock($head: ResolvedPos, next: ResolvedPos, dir: -1 | 1): boolean {
   const { doc } = $head
   const $beyond = next.sameParent($head) ? doc.resolve(dir < 0 ? 0 : doc.content.size) : next
-  return [isOneThing, isFolded].some(it => isCrossing($head, $beyond, it))
+  return isWholeBlockBetween($head, $beyond)
 }
 
 // Whoever has pressed Home means the beginning of the next line, too. Where that stands further out, its
 // first letters would come along.
 function isFromStart(view: EditorView, next: ResolvedPos): boolean {
   const { $anchor, $head } = view.state.selection
-  const leftOf = (pos: number) => view.coordsAtPos(pos).left
-  const isAtStart = ($pos: ResolvedPos) => leftOf($pos.pos) === leftOf($pos.start())
-  return isAtStart($anchor) && isAtStart($head) && leftOf($head.pos) !== leftOf(next.start())
+  const isFurther = view.coordsAtPos($head.pos).left !== view.coordsAtPos(next.start()).left
+  return isAtStart(view, $anchor) && isAtStart(view, $head) && isFurther
+}
+
+function isAtStart(view: EditorView, $pos: ResolvedPos): boolean {
+  return view.coordsAtPos($pos.pos).left === view.coordsAtPos($pos.start()).left
 }
 
 // The near end of the line that the key leads to. Null: it stays in the same block.
@@ -154,27 +167,6 @@ function hasFixedPart({ type }: Node): boolean {
   return type.spec.traits?.hasFixedPart === true
 }
 
-function isFolded({ attrs }: Node): boolean {
-  return attrs.collapsed === true
-}
-
-function isOneThing({ type, isBlock, isAtom }: Node, isAroundBoth: boolean): boolean {
-  return !isAroundBoth && ((isBlock && isAtom) || type.spec.isolating === true)
-}
-
-function isCrossing(
-  { pos: one, doc }: ResolvedPos,
-  { pos: other }: ResolvedPos,
-  test: (node: Node, isAroundBoth: boolean) => boolean,
-): boolean {
-  const [from, to] = [Math.min(one, other), Math.max(one, other)]
-  let isFound = false
-  doc.nodesBetween(from, to, (node, pos) => {
-    isFound ||= test(node, pos < from && to < pos + node.nodeSize)
-  })
-  return isFound
-}
-
 function directionOf(key: ArrowKey): -1 | 1 {
   return key === 'up' || key === 'left' ? -1 : 1
 }
@@ -200,4 +192,11 @@ function placeInLine(
   const { left } = view.coordsAtPos(column)
   const found = view.posAtCoords({ left, top: (top + bottom) / 2 })?.pos ?? line.pos
   return Math.min(Math.max(found, line.start()), line.end())
+}
+
+function startOfRow(view: EditorView, $pos: ResolvedPos): number {
+  const { top, bottom } = view.coordsAtPos($pos.pos)
+  const { left } = view.coordsAtPos($pos.start())
+  const found = view.posAtCoords({ left, top: (top + bottom) / 2 })?.pos ?? 0
+  return Math.max(found, $pos.start())
 }

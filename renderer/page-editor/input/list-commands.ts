@@ -1,7 +1,7 @@
 import type { ResolvedPos } from 'prosemirror-model'
 import { type Command, Selection, TextSelection, type Transaction } from 'prosemirror-state'
 import { canJoin, canSplit, findWrapping } from 'prosemirror-transform'
-import { endsAtNextLine } from './paste-room'
+import { endOfLines, endsAtNextLine } from '../core/whole-lines'
 
 export function isInListContext($pos: ResolvedPos): boolean {
   return hasAncestor($pos, ['list_item', 'checklist', 'checklist_item'])
@@ -49,8 +49,8 @@ export const markerTabToList: Command = (state, dispatch) => {
 export function countingOn(divide: Command): Command {
   return (state, dispatch, view) => {
     const goOn = (tr: Transaction) => {
-      const { $from, $to } = tr.selection
-      const range = $from.blockRange($to)
+      const { selection } = tr
+      const range = selection.$from.blockRange(endOfLines(selection))
       const above = range?.parent.maybeChild(range.startIndex - 1)
       const below = range?.parent.maybeChild(range.endIndex)
       const isDivided =

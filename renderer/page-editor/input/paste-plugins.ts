@@ -6,6 +6,7 @@ import { keepStyleSheets } from '../../../shared/editor/foreign/style-sheets'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { isLinkableUrl } from '../../../shared/pages/web-links'
 import { carriesFiles } from '../arriving/pasted-and-dropped'
+import { reachOverBlocks } from '../blocks/layout/layout-cells'
 import {
   copiedTableOf,
   insertGridAsTable,
@@ -18,9 +19,10 @@ import {
   pasteGridIntoTable,
 } from '../clipboard-grid'
 import { setCaretBehind, splitsLine } from '../core/document-rules'
+import { endsAtNextLine } from '../core/whole-lines'
 import { linkSelection } from '../links/link-ranges'
 import { visibleCells } from '../tables/commands/feature-commands'
-import { asFrameLines, frameAround } from './across-cells'
+import { asFrameLines, deleteForWords, frameAround } from './across-cells'
 import { ClipboardReader } from './clipboard-reader'
 import { parseClipboardColWidths } from './column-widths'
 import { parseMarkerLines, plainLines } from './marker-lines'
@@ -28,8 +30,8 @@ import {
   alignEmptyLine,
   areLinesAbove,
   comesAsWords,
-  endsAtNextLine,
   isInFrontOfWords,
+  isOneLine,
   leaveNextLine,
   makeLineAbove,
   makeTaskOfEmptyPoint,
@@ -248,13 +250,20 @@ export function pastePlugin(): Plugin {
   let drop: DragEvent | null = null
   let plainText = ''
   let endsWithFrame = false
+  let areWholeLines = false
   let areAbove = false
   let goesOnBelow = false
+  // Over a block that was selected from the line above, it gets a line of its own.
+  const selectionIn = ({ state }: EditorView) => {
+    const { selection } = state
+    const isBelow = selection.from < reachOverBlocks(selection).from
+    return ((isBelow && deleteForWords(state)) || state).selection
+  }
   // What is dropped comes elsewhere than what is pasted.
   const placeIn = (view: EditorView): ResolvedPos => {
     // An event has no phase any more once it is over.
     const under = drop?.eventPhase && view.posAtCoords({ left: drop.clientX, top: drop.clientY })
-    return under ? view.state.doc.resolve(under.pos) : view.state.selection.$from
+    return under ? view.state.doc.resolve(under.pos) : selectionIn(view).$from
   }
   return new Plugin({
     // One goes on behind what was pasted. The library selects a block, so that the next letter would
@@ -286,7 +295,7 @@ export function pastePlugin(): Plugin {
           view.dispatch(tr.setSelection(TextSelection.create(tr.doc, $from.pos)))
         } else goesOnBelow = false
         if (slice.size > 0) leaveNextLine(view)
-        if (isForeign && html) alignEmptyLine(view, slice)
+        if (areWholeLines) alignEmptyLine(view, slice)
         makeTaskOfEmptyPoint(view, slice)
         endsWithFrame = isFrameAtEnd(slice)
         return text + html === '' && event.clipboardData?.items?.length === 0
@@ -324,8 +333,9 @@ export function pastePlugin(): Plugin {
         const $place = placeIn(view)
         const frame = frameAround($place)
         const placed = (frame && asFrameLines(whole)) || whole
-        const { selection } = view.state
+        const selection = selectionIn(view)
         const isDropped = Boolean(drop?.eventPhase)
+        areWholeLines = isForeign || !isOneLine(placed.content)
         const isBeside = isDropped || selection.empty
         areAbove = isBeside && areLinesAbove($place, placed)
         const isAbove = isBeside ? areAbove : endsAtNextLine(selection)

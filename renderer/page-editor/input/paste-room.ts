@@ -1,10 +1,11 @@
 import { type Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
-import type { Selection, Transaction } from 'prosemirror-state'
+import type { Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { deleteUpToLine, emptyParagraph } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
-import { changeListKind, isLine } from '../list-kinds'
+import { endsAtNextLine } from '../core/whole-lines'
+import { changeListKind, isLine, isList } from '../list-kinds'
 
 // What is pasted or dropped finds an empty line whose place it can take. It is made in a change of its
 // own, which is taken back with the paste.
@@ -49,10 +50,6 @@ export function leaveNextLine({ state, dispatch }: EditorView): void {
   dispatch(deleteUpToLine(tr, selection).setMeta(PASTE_ROOM_TR, true))
 }
 
-export function endsAtNextLine({ $from, $to, empty }: Selection): boolean {
-  return !empty && $from.parentOffset === 0 && $to.parentOffset === 0 && $to.parent.isTextblock
-}
-
 // Whole lines that are selected leave an empty one.
 function emptyWholeLines({ state, dispatch }: EditorView): void {
   const { $from, $to, from, to } = state.selection
@@ -69,7 +66,7 @@ export function comesAsWords($from: ResolvedPos, $to: ResolvedPos, { content }: 
   return isTask || parentOffset > 0 || $to.parentOffset < $to.parent.content.size
 }
 
-function isOneLine(content: Fragment): boolean {
+export function isOneLine(content: Fragment): boolean {
   return !content.textBetween(0, content.size, '\n').includes('\n')
 }
 
@@ -81,7 +78,9 @@ export function isInFrontOfWords({ parent, parentOffset }: ResolvedPos): boolean
 // as a heading, a point or a ticked task, would else go to the first of them, and its words to the last.
 export function areLinesAbove($place: ResolvedPos, { content }: Slice): boolean {
   if (!isInFrontOfWords($place) || isOneLine(content)) return false
-  const isPlain = [$place.parent, ...content.content].every(({ type }) => type.name === 'paragraph')
+  const isPlain = [$place.parent, ...content.content].every(
+    ({ type, attrs }) => type.name === 'paragraph' && !attrs.align,
+  )
   return !isPlain || beginsPoint($place)
 }
 
@@ -113,6 +112,25 @@ function withoutLastBlank(content: Fragment, open: number): Fragment {
   return inner.size > 0
     ? content.replaceChild(content.childCount - 1, last.copy(inner))
     : content.cut(0, content.size - last.nodeSize)
+}
+
+// Whole lines are selected up to the next one, whose form isn't copied: whoever pastes them and writes on
+// would write a heading, or a task that is done.
+export function withPlainEnd({ content, openStart, openEnd }: Slice): Slice {
+  const plain = withPlainLast(content, openEnd)
+  return new Slice(plain, openStart, Slice.maxOpen(plain, false).openEnd)
+}
+
+function withPlainLast(content: Fragment, open: number, around?: Node): Fragment {
+  const last = open > 0 ? content.lastChild : null
+  if (!last) return content
+  const replaceLast = (node: Node) => content.replaceChild(content.childCount - 1, node)
+  if (withoutLastBlank(last.content, open - 1).size > 0) {
+    return replaceLast(last.copy(withPlainLast(last.content, open - 1, last)))
+  }
+  // In a list it is a point or a task.
+  const isInList = around && (isList(around) || around.type.name === 'list_item')
+  return replaceLast((isInList && last.type.createAndFill()) || emptyParagraph(last.type.schema))
 }
 
 // It begins where the other one began.

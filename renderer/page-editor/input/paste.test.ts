@@ -351,6 +351,12 @@ describe('boxes to tick', () => {
 it.each([
   ['a chapter', '<h2>а</h2><p>б</p>', '<h3>в</h3>', '<h2>а</h2><p>б</p><h3>в</h3>'],
   ['a line with its end', '<p>а</p><p></p>', '<h3>в</h3>', '<p>а</p><h3>в</h3>'],
+  [
+    'a line with its end, too',
+    '<p>а</p><p></p>',
+    '<p style="text-align: center">в</p>',
+    '<p>а</p><p style="text-align: center">в</p>',
+  ],
   ['tasks', tasks('а', 'x б'), tasks('x в'), tasks('а', 'x б', 'x в')],
   ['points', `<ul>${li('а', 'б')}</ul>`, `<ul>${li('в')}</ul>`, `<ul>${li('а', 'б', 'в')}</ul>`],
   ['a whole page', '<p>а</p><h2>б</h2>', tasks('x в'), `${tasks('а')}<h2>б</h2>${tasks('x в')}`],
@@ -389,6 +395,16 @@ it.each([
     expect(editor.getValue()).toBe(`${within('<p>а</p>')}<p>2</p>`)
   },
 )
+
+it.each([
+  [`<ul>${li('а', 'б')}</ul>`, `<ul>${li('а', 'б')}</ul>`],
+  ['<table><tr><td>а</td></tr></table>', `${cells('<td><p>а</p></td>')}<p><br></p>`],
+])('%s, pasted over the line above a section, takes its place', (html, pasted) => {
+  const editor = open(`<p>1</p>${section('<p>2</p>')}<p>3</p>`)
+  const { doc, tr } = editor.view.state
+  editor.view.dispatch(tr.setSelection(TextSelection.create(doc, 1, 5)))
+  expect(paste(html, editor)).toBe(`${pasted}${section('<p>2</p>')}<p>3</p>`)
+})
 
 it('pasted over a line and the columns below it, a text leaves no empty columns, and is taken back at once', () => {
   const page = `<p>1</p>${columns}<p>3</p>`

@@ -8,7 +8,7 @@ import {
 import { CellSelection } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { lineBesideBlockTr, replaceNodeSelectionWithCaret } from '../core/document-rules'
-import { composeInBlock, leadCaretAlone } from '../core/late-caret'
+import { composeInBlock, leadCaretAlone, leadCaretIntoWord } from '../core/late-caret'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
 
 // Letters that come without a key press (from an emoji panel, by voice, from an input method) go
@@ -21,7 +21,8 @@ export function typeOverBlocksPlugin(): Plugin {
       handleKeyDown: ({ state }, { key, repeat }) =>
         repeat && (key === 'Backspace' || key === 'Delete') && isBlock(state.selection),
       // Arrows select a picture on their way. A letter goes behind it, not into its place.
-      handleTextInput(view, _from, _to, text) {
+      handleTextInput(view, from, _to, text) {
+        if (view.composing) leadCaretIntoWord(view, from)
         const { selection, tr } = view.state
         const isOnBlock = isBlock(selection)
         if (isOnBlock) {

@@ -6,6 +6,7 @@ import { uriOfItem } from '../../../shared/items/uri'
 import { normalizeLinkHref } from '../../../shared/pages/web-links'
 import type { Item } from '../../../shared/records'
 import { translateCached } from '../../ui'
+import { endOfLines, forLines } from '../core/whole-lines'
 
 export interface LinkRange {
   from: number
@@ -108,7 +109,7 @@ export function linkSelection(view: EditorView, rawHref: string): boolean {
   const href = normalizeLinkHref(rawHref)
   if (!href || selection.empty) return false
   for (const { $from, $to } of selection.ranges) tr.addMark($from.pos, $to.pos, linkMark(href))
-  view.dispatch(setCaretBehindWords(tr, selection.to))
+  view.dispatch(setCaretBehindWords(tr, endOfLines(selection).pos))
   return true
 }
 
@@ -137,7 +138,7 @@ export function insertZelkoraLinkForItem({ state, dispatch }: EditorView, item: 
   const { href, title, zelkoraItemId } = zelkoraLinkAttrsForItem(item)
   const mark = linkMark(href, title, zelkoraItemId)
   const text = state.schema.text(linkText(item.title), [mark])
-  const { from, to } = state.selection
+  const { from, to } = forLines(state).selection
   const tr = state.tr.replaceWith(from, to, text)
   dispatch(setCaretBehindWords(tr, tr.mapping.map(to)))
 }

@@ -19,6 +19,7 @@ import {
   uiPlatform,
 } from '../../ui'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
+import { forLines } from '../core/whole-lines'
 import { linkTargetAtPos } from '../links/link-ranges'
 import { lineOfPart } from '../tables/chrome/pressed-line'
 import { cellDocPos, dataCellAround } from '../tables/chrome/table-dom'
@@ -183,18 +184,23 @@ export function buildRichKeyboardCapture(view: EditorView): RichContextCapture |
 }
 
 function selectionSnapshot(
-  { selection }: EditorState,
+  state: EditorState,
   clickedInsideSelection: boolean,
   hasCellSelection: boolean,
 ): SnapshotSelection {
-  const { $from, $to, empty, from, to } = selection
+  const { selection } = state
+  const { $from, $to, empty, from, to } = forLines(state).selection
   const isWhole =
-    !empty && $from.depth > 0 && $to.depth > 0 && from === $from.start(1) && to === $to.end(1)
+    !empty &&
+    $from.depth > 0 &&
+    from === $from.start(1) &&
+    // Behind a picture.
+    ($to.depth === 0 || to === $to.end(1))
   return {
-    empty,
+    empty: selection.empty,
     wholeBlocks: isWhole,
     hasTextSelection:
-      !empty && (selection instanceof TextSelection || selection instanceof AllSelection),
+      !selection.empty && (selection instanceof TextSelection || selection instanceof AllSelection),
     clickedInsideSelection,
     hasCellSelection,
   }

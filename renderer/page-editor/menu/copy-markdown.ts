@@ -8,6 +8,7 @@ import { itemById, useItemsStore } from '../../items'
 import { findProject } from '../../projects'
 import { translateCached as t, useToastStore } from '../../ui'
 import { embedName } from '../core/embed-name'
+import { forLines } from '../core/whole-lines'
 
 // In the order in which they are told.
 const LOSSES = [
@@ -38,7 +39,7 @@ export async function copySelectionAsMarkdown(state: EditorState): Promise<boole
 }
 
 export function selectionAsMarkdown(state: EditorState, losses: Losses): string {
-  const { selection } = state
+  const { selection } = forLines(state)
   if (selection.empty) return ''
   let { content } = selection.content()
   // Selected cells come as rows without their table.

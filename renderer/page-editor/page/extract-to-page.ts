@@ -6,6 +6,7 @@ import type { Item } from '../../../shared/records'
 import { itemById, useItemsStore } from '../../items'
 import { invoke, localizeIpcError, translateCached, useToastStore } from '../../ui'
 import { insertBlock } from '../commands'
+import { forLines } from '../core/whole-lines'
 import type { EditorSession } from '../editor/editor-session'
 import { rememberExtracted } from './extracted-pages'
 
@@ -16,10 +17,10 @@ export async function extractSelectionToPage(session: EditorSession): Promise<vo
   const { view } = session
   const toast = useToastStore.getState().push
   const warn = (key: MessageKey) => void toast(translateCached(key), 'warn')
-  const { doc, selection } = view.state
+  const { doc, selection } = forLines(view.state)
   const { $from, $to, empty } = selection
-  if (empty || $from.depth === 0 || $to.depth === 0) return warn('richEditor.selectTextToExtract')
-  const [from, to] = [startOfBlocks($from), endOfBlocks($to)]
+  if (empty || $from.depth === 0) return warn('richEditor.selectTextToExtract')
+  const [from, to] = [startOfBlocks($from), $to.depth > 0 ? $to.after(1) : $to.pos]
   if (from >= to) return warn('richEditor.selectTextToExtract')
   const blocks = doc.slice(from, to).content
   const page = zelkoraSchema.node('doc', null, blocks)
@@ -47,17 +48,12 @@ export async function extractSelectionToPage(session: EditorSession): Promise<vo
   toast(translateCached('richEditor.selectionExtracted', { title: created.title }), 'info')
 }
 
-// A block that the selection only touches isn't meant: three presses select up to the next one.
+// Nor is a block meant that the selection only touches with its beginning.
 function startOfBlocks($from: ResolvedPos): number {
   const after = $from.after(1)
   return $from.pos === after - $from.depth && $from.parent.content.size > 0
     ? after
     : $from.before(1)
-}
-
-function endOfBlocks($to: ResolvedPos): number {
-  const before = $to.before(1)
-  return $to.pos === before + $to.depth ? before : $to.after(1)
 }
 
 export function cutTitle(words: string): string {

@@ -1,6 +1,9 @@
 import type { Node } from 'prosemirror-model'
 import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state'
-import { deleteApart, emptyParagraph } from '../../core/document-rules'
+import { beginsWithText, deleteApart, emptyParagraph } from '../../core/document-rules'
+import type { Reach } from '../../core/reach'
+import { isWholeBlockBetween } from '../../core/whole-blocks'
+import { beforeNextLine } from '../../core/whole-lines'
 import { hiddenRows } from '../../tables/contents/filter-plugin'
 import { computeLayoutPlacement, type LayoutCellCoord } from './layout-grid'
 
@@ -56,11 +59,11 @@ export function besideCell(doc: Node, { layoutPos, r, c }: LayoutCellHit, dir: -
 }
 
 // What is selected across cells goes, the cells stay: else those behind would move up, and the
-// grid fall apart. Null: the selection cuts no layout and no table.
+// grid fall apart. Nor do the lines join that blocks were selected from. Null: it is about text alone.
 export function deleteAcrossCells(state: EditorState): Transaction | null {
   const { doc, selection, tr } = state
   if (!(selection instanceof TextSelection)) return null
-  const { from, to } = reachingOverTables(selection)
+  const { from, to } = reachOverBlocks(selection)
   const pieces = piecesAcrossCells(doc, from, to, hiddenRows(state, { from, to }))
   if (pieces.length === 0) {
     if (from === selection.from && to === selection.to) return null
@@ -70,12 +73,31 @@ export function deleteAcrossCells(state: EditorState): Transaction | null {
     if (piece.isWhole) tr.replaceWith(piece.from, piece.to, emptyParagraph(doc.type.schema))
     else deleteApart(tr, doc.resolve(piece.from), doc.resolve(piece.to))
   }
-  const caret = Selection.near(tr.doc.resolve(tr.mapping.map(from, -1)), 1)
+  const { anchor } = selection
+  const place = from <= anchor && anchor <= to ? from : anchor
+  const caret = Selection.near(tr.doc.resolve(tr.mapping.map(place, -1)), 1)
   return tr.setSelection(caret).scrollIntoView()
 }
 
+// Blocks can only be selected from the lines beside them: of a line of which nothing is selected nothing is
+// meant. That can't be told of an empty one, which goes along unless the block follows it.
+export function reachOverBlocks(selection: Selection): Reach {
+  const { $from, $to, from, to } = selection
+  const tables = reachingOverTables(selection)
+  if (tables.from < from || tables.to > to || !isWholeBlockBetween($from, $to)) return tables
+  let [behind, end] = [from, from]
+  for (let { depth } = $from; end === $from.end(depth); depth--) {
+    end = $from.after(depth)
+    // Between two cells there is no place for a line.
+    if (!$from.node(depth - 1).type.spec.traits?.isGrid) behind = end
+  }
+  const isBeside = end > from && !beginsWithText($from.doc.resolve(end).nodeAfter, 1)
+  if ($from.parentOffset === 0 && !isBeside) return tables
+  return { from: behind, to: beforeNextLine($from, $to) }
+}
+
 // From its first place to beyond its end a table is selected as a whole.
-function reachingOverTables({ $from, $to }: Selection): { from: number; to: number } {
+function reachingOverTables({ $from, $to }: Selection): Reach {
   const shared = $from.sharedDepth($to.pos)
   let [from, to] = [$from.pos, $to.pos]
   for (let depth = shared + 1; depth <= $from.depth; depth++) {
