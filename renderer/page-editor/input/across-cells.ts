@@ -34,8 +34,14 @@ export function acrossCellsPlugin(): Plugin {
         return endsAtNextLine(selection) ? withPlainEnd(copied) : copied
       },
       handleKeyDown(view, { key, ctrlKey, metaKey }) {
-        // With these, Enter makes a line beside the selection.
-        if (key === 'Enter') return !ctrlKey && !metaKey && clear(view, deleteForWords(view.state))
+        if (key === 'Enter') {
+          // With these, it makes a line beside the selection.
+          const tr = ctrlKey || metaKey ? null : deleteForWords(view.state)
+          // Behind words that are left, it goes on as it does at any caret.
+          const isDone = tr?.selection.$from.parentOffset === 0
+          if (tr) replaceSelected(view, tr.setMeta(PASTE_ROOM_TR, !isDone))
+          return isDone
+        }
         const isDelete = key === 'Backspace' || key === 'Delete'
         return isDelete && clear(view, deleteAcrossFrames(view.state))
       },

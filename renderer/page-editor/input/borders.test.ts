@@ -187,6 +187,12 @@ it.each([
     `<ul><li>${lines('А')}<ul>${items('')}</ul></li>${items('В')}</ul>`,
   ],
   [
+    'end of a line and the divider below it',
+    'Enter',
+    `${lines('ГБ')}<hr>${lines('В')}`,
+    lines('Г', '', 'В'),
+  ],
+  [
     'task',
     'ЖЗ',
     blocks.checklist!('', 'А', 'Б') + lines('В'),
