@@ -215,7 +215,17 @@ function replaceSelected(view: EditorView, tr: Transaction): void {
 }
 
 function deleteAcrossFrames(state: EditorState): Transaction | null {
-  return deleteAcrossCells(state) ?? deleteOutOfSection(state)
+  return deleteAcrossCells(state) ?? deleteOutOfSection(state) ?? deleteIntoFrame(state)
+}
+
+// Lines of another frame, or of a quote, would take in what is left of this one, and its title be lost.
+function deleteIntoFrame({ selection, tr }: EditorState): Transaction | null {
+  const { $from, $to } = selection
+  const frame = frameAround($to)
+  const isInside = frame > $from.sharedDepth($to.pos) && $to.index(frame) > 0
+  if (!isInside || !endsAtNextLine(selection)) return null
+  deleteUpToLine(tr, selection).deleteRange($from.before(), $from.pos + 1)
+  return tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map($to.pos)), 1))
 }
 
 function deleteOutOfSection({ selection, tr }: EditorState): Transaction | null {

@@ -169,6 +169,12 @@ it.each([
   ['last line of a section', 'Delete', titled('Г', 'Б') + lines('В'), titled('Г') + lines('В')],
   ['only line of a section', 'Delete', titled('Б') + lines('В'), titled('') + lines('В')],
   [
+    'last line of a quote and what a section begins with',
+    'Delete',
+    `<blockquote>${lines('Г', 'Б')}</blockquote>${titled('Д', 'В')}`,
+    `<blockquote>${lines('Г')}</blockquote>${titled('В')}`,
+  ],
+  [
     'end of a section and of what a list begins with',
     'Backspace',
     `${titled('ГБ')}<ul>${items('Д', 'В', 'Е')}</ul>`,
