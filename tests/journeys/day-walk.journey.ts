@@ -481,6 +481,15 @@ const ways: Record<string, (walk: DayWalk) => Promise<unknown>> = {
   'a title of a section': walk => walk.goTo('.note-section-title'),
   code: walk => walk.goTo(CODE),
   'a page in the page': walk => walk.goTo('.note-page-embed p'),
+  // Nothing else goes with it, and no lines join.
+  'a block that goes and comes back': async walk => {
+    await walk.goTo('.ProseMirror > :is(.note-code-block, figure, .note-page-embed) + p')
+    const lines = walk.page.locator('.ProseMirror > p').filter({ visible: true })
+    const before = await lines.allTextContents()
+    await walk.press('Home', 'Shift+ArrowUp', 'Delete')
+    await expect(lines).toHaveText(before)
+    await walk.press('Control+KeyZ', 'ArrowRight')
+  },
   'a caption anew': walk => walk.writeAnew('figcaption'),
   'a title of a section anew': walk => walk.writeAnew('.note-section-title'),
   'code anew': walk => walk.writeAnew(CODE),

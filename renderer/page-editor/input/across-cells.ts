@@ -34,8 +34,14 @@ export function acrossCellsPlugin(): Plugin {
         return endsAtNextLine(selection) ? withPlainEnd(copied) : copied
       },
       handleKeyDown(view, { key, ctrlKey, metaKey }) {
-        // With these, Enter makes a line beside the selection.
-        if (key === 'Enter') return !ctrlKey && !metaKey && clear(view, deleteForWords(view.state))
+        if (key === 'Enter') {
+          // With these, it makes a line beside the selection.
+          const tr = ctrlKey || metaKey ? null : deleteForWords(view.state)
+          // Behind words that are left, it goes on as it does at any caret.
+          const isDone = tr?.selection.$from.parentOffset === 0
+          if (tr) replaceSelected(view, tr.setMeta(PASTE_ROOM_TR, !isDone))
+          return isDone
+        }
         const isDelete = key === 'Backspace' || key === 'Delete'
         return isDelete && clear(view, deleteAcrossFrames(view.state))
       },
@@ -209,7 +215,17 @@ function replaceSelected(view: EditorView, tr: Transaction): void {
 }
 
 function deleteAcrossFrames(state: EditorState): Transaction | null {
-  return deleteAcrossCells(state) ?? deleteOutOfSection(state)
+  return deleteAcrossCells(state) ?? deleteOutOfSection(state) ?? deleteIntoFrame(state)
+}
+
+// Lines of another frame, or of a quote, would take in what is left of this one, and its title be lost.
+function deleteIntoFrame({ selection, tr }: EditorState): Transaction | null {
+  const { $from, $to } = selection
+  const frame = frameAround($to)
+  const isInside = frame > $from.sharedDepth($to.pos) && $to.index(frame) > 0
+  if (!isInside || !endsAtNextLine(selection)) return null
+  deleteUpToLine(tr, selection).deleteRange($from.before(), $from.pos + 1)
+  return tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map($to.pos)), 1))
 }
 
 function deleteOutOfSection({ selection, tr }: EditorState): Transaction | null {

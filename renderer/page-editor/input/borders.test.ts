@@ -169,6 +169,12 @@ it.each([
   ['last line of a section', 'Delete', titled('Г', 'Б') + lines('В'), titled('Г') + lines('В')],
   ['only line of a section', 'Delete', titled('Б') + lines('В'), titled('') + lines('В')],
   [
+    'last line of a quote and what a section begins with',
+    'Delete',
+    `<blockquote>${lines('Г', 'Б')}</blockquote>${titled('Д', 'В')}`,
+    `<blockquote>${lines('Г')}</blockquote>${titled('В')}`,
+  ],
+  [
     'end of a section and of what a list begins with',
     'Backspace',
     `${titled('ГБ')}<ul>${items('Д', 'В', 'Е')}</ul>`,
@@ -185,6 +191,12 @@ it.each([
     'Enter',
     `<ul><li>${lines('А')}<ul>${items('Б')}</ul></li>${items('В')}</ul>`,
     `<ul><li>${lines('А')}<ul>${items('')}</ul></li>${items('В')}</ul>`,
+  ],
+  [
+    'end of a line and the divider below it',
+    'Enter',
+    `${lines('ГБ')}<hr>${lines('В')}`,
+    lines('Г', '', 'В'),
   ],
   [
     'task',

@@ -84,7 +84,7 @@ export function deleteAcrossCells(state: EditorState): Transaction | null {
 export function reachOverBlocks(selection: Selection): Reach {
   const { $from, $to, from, to } = selection
   const tables = reachingOverTables(selection)
-  if (tables.from < from || tables.to > to || !isWholeBlockBetween($from, $to)) return tables
+  if (tables.from < from || !isWholeBlockBetween($from, $to)) return tables
   let [behind, end] = [from, from]
   for (let { depth } = $from; end === $from.end(depth); depth--) {
     end = $from.after(depth)
@@ -93,7 +93,7 @@ export function reachOverBlocks(selection: Selection): Reach {
   }
   const isBeside = end > from && !beginsWithText($from.doc.resolve(end).nodeAfter, 1)
   if ($from.parentOffset === 0 && !isBeside) return tables
-  return { from: behind, to: beforeNextLine($from, $to) }
+  return { from: behind, to: tables.to > to ? tables.to : beforeNextLine($from, $to) }
 }
 
 // From its first place to beyond its end a table is selected as a whole.
