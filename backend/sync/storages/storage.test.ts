@@ -99,6 +99,16 @@ describe.each(SERVERS)('%s', (_kind, start) => {
     expect(textOf(await storage.read('zelkora.json'))).toBe('one')
   })
 
+  it('keeps them where a server fails at a file whose folder is missing', async () => {
+    proxy.failsWithoutFolder = true
+    await keepsFiles(open('a/b'))
+    // One that fails at everything gets a file as often as ever.
+    proxy.faults = Array(100).fill({ status: 500 })
+    proxy.asked = []
+    await expect(open().write('heads/a', Buffer.from('one'))).rejects.toThrow('500')
+    expect(proxy.asked.filter(asked => asked.startsWith('PUT'))).toHaveLength(3)
+  })
+
   it.each<[string, ...Fault[]]>([
     ['lost on the way', 'request lost', 'answer lost'],
     ['served twice', 'request twice'],
