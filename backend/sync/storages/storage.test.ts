@@ -32,6 +32,18 @@ const SERVERS = [
 describe('folder', () => {
   it('keeps files whole', () => keepsFiles(openFolder(folder)))
 
+  it('holds what was read no longer than whoever asked for it', async () => {
+    const storage = openFolder(folder)
+    await storage.write('blobs/film', Buffer.alloc(4_000_000))
+    const before = process.memoryUsage().arrayBuffers
+    let most = 0
+    for (let part = 0; part < 100; part++) {
+      await storage.read('blobs/film')
+      most = Math.max(most, process.memoryUsage().arrayBuffers)
+    }
+    expect(most - before).toBeLessThan(150_000_000)
+  })
+
   it('S3: one that fails is not an empty one', async () => {
     const storage = openFolder(folder)
     writeFileSync(join(folder, 'heads'), 'a file where a folder should be')

@@ -1,7 +1,7 @@
 import { type FSWatcher, watch } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { hasAnswered } from '../../disk/answers'
+import { answerFrom, hasAnswered } from '../../disk/answers'
 import type { FolderWatch } from './storage'
 
 // How the names of files end that aren't whole yet.
@@ -78,13 +78,15 @@ function close(watchers: FSWatcher[]): void {
 
 async function foldersToWatch(root: string): Promise<string[]> {
   await hasAnswered(root)
-  const found = ['']
-  for (const folder of await foldersIn(root)) {
-    if (!WATCHED.includes(folder)) continue
-    const inner = await foldersIn(join(root, folder))
-    found.push(folder, ...inner.map(name => `${folder}/${name}`))
-  }
-  return found
+  return answerFrom(root, async () => {
+    const found = ['']
+    for (const folder of await foldersIn(root)) {
+      if (!WATCHED.includes(folder)) continue
+      const inner = await foldersIn(join(root, folder))
+      found.push(folder, ...inner.map(name => `${folder}/${name}`))
+    }
+    return found
+  })
 }
 
 async function foldersIn(path: string): Promise<string[]> {
