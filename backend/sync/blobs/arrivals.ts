@@ -48,7 +48,7 @@ export class BlobArrivals {
     this.lanes.start()
   }
 
-  // They may name others now.
+  // Those that came or changed may name others.
   noteRecords(): void {
     this.missing = null
   }

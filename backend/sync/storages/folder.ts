@@ -1,5 +1,6 @@
 import { link, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { Turns } from '../../../shared/turns'
 import { answerFrom, hasAnswered } from '../../disk/answers'
 import { randomId } from '../../ids'
 import { codeOf, folderFailure } from './failure'
@@ -11,7 +12,7 @@ export function folderStorage(root: string): SyncStorage {
   // What this program writes itself is no news to it.
   const ownPaths = new Set<string>()
   let answeredAt = Number.NEGATIVE_INFINITY
-  const inWords = async <Found>(work: () => Promise<Found>) => {
+  const answered = async <Found>(work: () => Promise<Found>) => {
     try {
       // An exchange asks for one file after the other.
       if (performance.now() - answeredAt > 100) await hasAnswered(root)
@@ -22,9 +23,12 @@ export function folderStorage(root: string): SyncStorage {
       throw folderFailure(error, root)
     }
   }
+  // One after the other: of a disk that hangs each would keep one of Node's four threads.
+  const turns = new Turns()
+  const inWords = <Found>(work: () => Promise<Found>) => turns.take(() => answered(work))
   return {
     list: folder => inWords(() => storage.list(folder)),
-    read: (...asked) => inWords(() => storage.read(...asked)),
+    read: (path, mostBytes) => inWords(() => storage.read(path, mostBytes)),
     write(path, content) {
       ownPaths.add(path)
       return inWords(() => storage.write(path, content))
@@ -39,7 +43,7 @@ export function folderStorage(root: string): SyncStorage {
     },
     isThere: () => inWords(async () => (await orElse(null, stat(dirname(root)))) !== null),
     watch: onChange =>
-      watchFolder(root, paths => {
+      watchFolder(root, inWords, paths => {
         if (paths.some(path => !ownPaths.has(path))) onChange()
       }),
   }
