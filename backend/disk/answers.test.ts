@@ -170,6 +170,8 @@ it.each([
   const mount = (id: number) => {
     const folder = place.replaceAll(' ', '\\040')
     disk.mounts = `1 0 0:1 / / rw - ext4 /dev/sda rw\n${id} 1 0:${id} / ${folder} rw - nfs4 nas:/ rw\n`
+    // Some other disk goes meanwhile. Whether the link leads there nobody could tell.
+    if (id === 2 && !way) disk.mounts += '9 1 0:9 / /media/stick rw - vfat /dev/sdb rw\n'
   }
   mount(2)
   await link('план.txt')

@@ -100,12 +100,13 @@ async function isMountedAnew(path: string, answer: Promise<unknown>): Promise<bo
   silent++
   isOver.then(() => silent--)
   const former = mounts()
-  // A path that shows none can be a link to one. Nobody tells which without asking: all must be back.
-  const places = former.has(path) ? [path] : [...former.keys()]
+  const places = [...former.keys()]
   const isBack = () => {
     const now = mounts()
-    const isAnother = (place: string) => now.get(place) !== former.get(place)
-    return places.every(place => now.has(place)) && places.some(isAnother)
+    const isAnother = (place: string) => now.has(place) && now.get(place) !== former.get(place)
+    if (places.some(place => `${path}/`.startsWith(`${place}/`) && isAnother(place))) return true
+    // A path that shows none can be a link to one. Nobody tells which without asking: all must be back.
+    return !former.has(path) && places.every(place => now.has(place)) && places.some(isAnother)
   }
   while (silent >= MOST_SILENT || !isBack()) {
     if (await isOverSoon()) return false
