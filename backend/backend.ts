@@ -138,6 +138,7 @@ export function createBackend(options: BackendOptions): Backend {
         await ended(context.sync.sendLast())
         await ended(followers.end('storeHidden', 'storeCloses'))
       }
+      await ended(context.mcpServer.close())
       await halvesGone
       // The last connection tidies the file.
       if (search.isReading) await search.close()

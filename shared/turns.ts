@@ -5,7 +5,11 @@ export class Turns {
 
   take<Answer>(work: () => Answer | Promise<Answer>): Promise<Answer> {
     const done = this.last.then(work)
-    this.last = done.catch(() => {})
+    // The answer is for whoever asked alone: it can be a text of a store that is locked by then.
+    this.last = done.then(
+      () => {},
+      () => {},
+    )
     return done
   }
 

@@ -11,6 +11,8 @@ import { statSoon } from './answers'
 const disk = vi.hoisted(() => ({
   path: '-',
   isHanging: false,
+  // With which question it begins to hang.
+  hangsAt: '',
   slowMs: 0,
   askedAt: 0,
   waiting: [] as { resolve(): void; reject(error: Error): void }[],
@@ -40,6 +42,7 @@ vi.mock('node:fs/promises', async original => {
     if (typeof work !== 'function') return [name, work]
     const ask = async (...asked: unknown[]) => {
       if (String(asked[0]).startsWith(disk.path)) disk.askedAt = performance.now()
+      if (name === disk.hangsAt) disk.isHanging = true
       if (disk.isHanging && String(asked[0]).startsWith(disk.path)) {
         await new Promise<void>((resolve, reject) => {
           disk.most = Math.max(disk.most, disk.waiting.push({ resolve, reject }))
@@ -155,7 +158,11 @@ it('a server that is always slow is asked once more, and its files are there', a
   rmSync(disk.path, { recursive: true })
 })
 
-it.each(['', ' by a link'])('a server that hung is there once mounted anew%s', async way => {
+it.each([
+  ['', '', ''],
+  [' by a link', ' by a link', ''],
+  [' while files are exchanged there', '', 'readdir'],
+])('a server that hung is there once mounted anew%s', async (_name, way, hangsAt) => {
   const { app, link, statuses } = startPage()
   const place = disk.path
   disk.path += way
@@ -163,6 +170,8 @@ it.each(['', ' by a link'])('a server that hung is there once mounted anew%s', a
   const mount = (id: number) => {
     const folder = place.replaceAll(' ', '\\040')
     disk.mounts = `1 0 0:1 / / rw - ext4 /dev/sda rw\n${id} 1 0:${id} / ${folder} rw - nfs4 nas:/ rw\n`
+    // Some other disk goes meanwhile. Whether the link leads there nobody could tell.
+    if (id === 2 && !way) disk.mounts += '9 1 0:9 / /media/stick rw - vfat /dev/sdb rw\n'
   }
   mount(2)
   await link('план.txt')
@@ -172,11 +181,14 @@ it.each(['', ' by a link'])('a server that hung is there once mounted anew%s', a
   await expect.poll(() => performance.now() - disk.askedAt).toBeGreaterThan(500)
   disk.most = 0
 
-  disk.isHanging = true
+  disk.isHanging = !hangsAt
+  disk.hangsAt = hangsAt
   const exchange = app.invoke('sync:run')
+  await expect.poll(() => disk.isHanging).toBe(true)
   expect(await statuses()).toEqual(new Set(['missing']))
   // Nobody answers what the former mount was asked.
   disk.isHanging = false
+  disk.hangsAt = ''
   mount(3)
   await expect.poll(statuses).toEqual(new Set(['ok']))
   expect((await exchange).lastError).toBeNull()

@@ -26,6 +26,18 @@ export async function hasAnswered(path: string): Promise<void> {
   await ask(path).answer
 }
 
+// For work below a folder that can be done twice. What a disk was asked that hung is never answered once
+// it is mounted anew: so it is asked again.
+export async function answerFrom<Answer>(
+  folder: string,
+  work: () => Promise<Answer>,
+): Promise<Answer> {
+  const answer = work()
+  if (!(await isMountedAnew(folder, answer))) return answer
+  await hasAnswered(folder)
+  return answerFrom(folder, work)
+}
+
 // For whoever can't wait for ever. Undefined: its disk doesn't answer. While it hangs nobody waits twice.
 export function statSoon(
   path: string,
@@ -78,18 +90,23 @@ const MOST_SILENT = 3
 
 // Whether another disk was mounted in the place of one that doesn't answer, and now never will.
 async function isMountedAnew(path: string, answer: Promise<unknown>): Promise<boolean> {
-  const isOver = Promise.allSettled([answer])
-  const isOverSoon = () => Promise.race([isOver, sleep(1000, null, { ref: false })])
+  // Without the answer itself: it can be long, and would stay in memory for that second.
+  const isOver = answer.then(
+    () => true,
+    () => true,
+  )
+  const isOverSoon = () => Promise.race([isOver, sleep(1000, false, { ref: false })])
   if (await isOverSoon()) return false
   silent++
   isOver.then(() => silent--)
   const former = mounts()
-  // A path that shows none can be a link to one. Nobody tells which without asking: all must be back.
-  const places = former.has(path) ? [path] : [...former.keys()]
+  const places = [...former.keys()]
   const isBack = () => {
     const now = mounts()
-    const isAnother = (place: string) => now.get(place) !== former.get(place)
-    return places.every(place => now.has(place)) && places.some(isAnother)
+    const isAnother = (place: string) => now.has(place) && now.get(place) !== former.get(place)
+    if (places.some(place => `${path}/`.startsWith(`${place}/`) && isAnother(place))) return true
+    // A path that shows none can be a link to one. Nobody tells which without asking: all must be back.
+    return !former.has(path) && places.every(place => now.has(place)) && places.some(isAnother)
   }
   while (silent >= MOST_SILENT || !isBack()) {
     if (await isOverSoon()) return false

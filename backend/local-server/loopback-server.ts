@@ -35,6 +35,11 @@ export class LoopbackServer {
     return this.changes.take(() => this.turnTo(port))
   }
 
+  // Nothing that is being answered gets out any more.
+  cutOff(): void {
+    this.running?.server.closeAllConnections()
+  }
+
   private async turnTo(port: number | null): Promise<void> {
     if (port !== null && this.running?.port === port) return
     clearTimeout(this.retry)

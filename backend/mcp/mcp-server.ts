@@ -8,7 +8,6 @@ import { sendJson } from '../local-server/messages'
 import { bringsToken, hashOf, newToken } from '../local-server/tokens'
 import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
-import type { Sessions } from './sessions'
 import type { ReadingNeeds } from './tools'
 
 // By which assistants outside read what the user allows.
@@ -16,7 +15,6 @@ export class McpServer implements StoreFollower {
   readonly log = new AccessLog<Omit<McpAuditEntry, 'id' | 'ts'>>('mcp')
   private readonly server: LoopbackServer
   private isOpen = false
-  private sessions: Promise<Sessions> | null = null
 
   constructor(private readonly context: ReadingNeeds) {
     this.server = new LoopbackServer('mcp', context.log, (request, response) =>
@@ -30,10 +28,14 @@ export class McpServer implements StoreFollower {
     this.listen().catch(error => this.context.log.error('mcp', error))
   }
 
-  async storeHidden(): Promise<void> {
+  // It goes on listening: many a client gives up a server that is gone, and comes again after a no.
+  storeHidden(): void {
     this.isOpen = false
-    await this.endSessions()
-    await this.server.listen(null)
+    this.server.cutOff()
+  }
+
+  close(): Promise<void> {
+    return this.server.listen(null)
   }
 
   requireOpen(): void {
@@ -56,34 +58,26 @@ export class McpServer implements StoreFollower {
 
   async setEnabled(enabled: boolean): Promise<void> {
     this.configure({ enabled })
-    if (!enabled) await this.endSessions()
     await this.listen()
   }
 
-  async renewToken(): Promise<void> {
+  renewToken(): void {
     storeToken(this.context.store)
-    await this.endSessions()
   }
 
   private async listen(): Promise<void> {
     const { settings, store } = this.context
     const { enabled, port } = settings.onDevice().mcp
-    if (!enabled || !this.isOpen) return this.server.listen(null)
+    if (!enabled) return this.server.listen(null)
     if (!readToken(store)) storeToken(store)
     return this.server.listen(port)
-  }
-
-  private async endSessions(): Promise<void> {
-    const { sessions } = this
-    this.sessions = null
-    await (await sessions)?.close()
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { context } = this
     // Pages name their origin, and none of them has any business here.
     if (request.headers.origin !== undefined) return sendJson(response, 403, FORBIDDEN)
-    if (!this.isOpen) return sendJson(response, 503, { error: 'unavailable' })
+    if (!this.isOpen) return sendJson(response, 503, { error: 'storage_locked' })
     const token = readToken(context.store)
     if (!bringsToken(request, token && hashOf(token))) {
       return sendJson(response, 401, { error: 'unauthorized' }, { 'WWW-Authenticate': 'Bearer' })
@@ -92,8 +86,8 @@ export class McpServer implements StoreFollower {
       return sendJson(response, 404, { error: 'not_found' })
     }
     // The protocol is loaded with the first request.
-    this.sessions ??= import('./sessions').then(({ Sessions }) => new Sessions(context, this.log))
-    await (await this.sessions).answer(request, response)
+    const { answerAssistant } = await import('./answer')
+    await answerAssistant(request, response, context, this.log)
   }
 }
 

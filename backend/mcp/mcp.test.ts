@@ -1,6 +1,8 @@
+import { inspect } from 'node:util'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { OutsideDocuments } from '../local-server/outside-documents'
 import { call, freePort } from '../local-server/testing'
 import { startTestBackend, type TestBackend } from '../testing'
 
@@ -11,7 +13,7 @@ const clients: Client[] = []
 
 beforeEach(async () => {
   port = await freePort()
-  app = startTestBackend({ settings: { mcp: { port } } })
+  app = startTestBackend({ onDisk: true, settings: { mcp: { port } } })
   await app.invoke('mcp:set-enabled', { enabled: true })
   other = app.invoke('projects:create', { name: 'Чужой', color: '' }).id
   app.invoke('mcp:grants-set', { projectIds: [app.projectId] })
@@ -112,18 +114,15 @@ it('shows nothing of other projects and of pages with a lock, not even that they
   expect(await ask(client, 'read_item', { id: locked.id })).toBe('Not found')
 })
 
-it('serves many at once, and one more in the place of the one that rested longest', async () => {
+it('serves many at once, also whoever came long before them', async () => {
   const connected = await Promise.all(Array.from({ length: 60 }, () => connect()))
   const answers = await Promise.all(connected.map(client => ask(client, 'project_outline', {})))
   expect(answers.filter(answer => answer.includes(app.projectId))).toHaveLength(60)
   // These end without saying so.
-  await Promise.all(Array.from({ length: 40 }, () => connect()))
-
-  const [first, second] = connected as [Client, Client]
-  expect(await ask(first, 'project_outline', {})).toContain(app.projectId)
-  expect(await ask(await connect(), 'project_outline', {})).toContain(app.projectId)
-  expect(await ask(first, 'project_outline', {})).toContain(app.projectId)
-  await expect(ask(second, 'project_outline', {})).rejects.toThrow('session_not_found')
+  await Promise.all(Array.from({ length: 60 }, () => connect()))
+  for (const client of connected) {
+    expect(await ask(client, 'project_outline', {})).toContain(app.projectId)
+  }
 })
 
 it.each([
@@ -191,4 +190,31 @@ it('ends what was open when the token is renewed, and lets no web page in', asyn
   ] as const) {
     expect((await call({ ...hello, headers }, '{}')).status).toBe(status)
   }
+})
+
+it('keeps who is connected through a lock, and tells him nothing meanwhile', async () => {
+  app.backend.onEvent((name, payload) => {
+    if (name !== 'app:flush-saves') return
+    app.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: true })
+  })
+  const password = 'long enough'
+  await app.invoke('storage:protect', { password, trustDevice: false })
+  const { id } = create('Дневник', '<p>ландыши</p>')
+  const client = await connect()
+  const read = () => ask(client, 'read_item', { id })
+  const convert = vi.spyOn(OutsideDocuments.prototype, 'convert')
+  const memory = () => inspect(convert.mock.contexts[0], { depth: 4 })
+  expect(await read()).toContain('ландыши')
+
+  await app.invoke('storage:lock')
+  // After other answers many a client gives up, or asks for another token.
+  await expect(read()).rejects.toMatchObject({ code: 503 })
+  expect(memory()).not.toContain('ландыши')
+  await app.invoke('storage:unlock', { password })
+  expect(await read()).toContain('ландыши')
+  app.invoke('mcp:grants-set', { projectIds: [] })
+  expect(await read()).toBe('Not found')
+  await app.invoke('mcp:regenerate-token')
+  await expect(read()).rejects.toMatchObject({ code: 401 })
+  convert.mockRestore()
 })

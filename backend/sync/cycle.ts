@@ -106,6 +106,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   store.write(() => leaveBehind(store, [ownNode(store), ...members]))
   const isSetBack = likeness.kind === 'set back'
   if (isSetBack) missBlobs(store)
+  exchange.onRead()
   // Also after a clock was set back.
   if (isSetBack || Math.abs(now() - lookedAt(store)) >= DAY_MS) {
     // Nothing should have got past the notes.

@@ -20,6 +20,8 @@ export interface Exchange {
   // A segment was taken in, or has gone up with so many records.
   onReceived(): void
   onSent(records: number): void
+  // All that the others wrote was read. What this device writes may find no room.
+  onRead(): void
   // After the first reading of a device that is new in the fleet: what it need not bring along goes.
   settleIn(): void
 }

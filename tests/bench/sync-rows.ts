@@ -151,6 +151,7 @@ export function exchangeOf(store: Store, folder: string): Exchange {
     resting: new Map(),
     emit: () => {},
     onReceived: () => {},
+    onRead: () => {},
     onSent: () => {},
     settleIn: () => {},
     log: {

@@ -886,6 +886,7 @@ export class Device {
       resting: new Map(),
       emit: () => {},
       onReceived: () => {},
+      onRead: () => {},
       onSent: () => {},
       settleIn: () => {},
       log: this.log,

@@ -31,6 +31,8 @@ export interface FaultProxy {
   // Each takes the next request.
   faults: Fault[]
   refusesSecond: boolean
+  // To a file whose folder isn't there: 500, as nginx does.
+  failsWithoutFolder: boolean
   // Method and path of each.
   asked: string[]
   close(): Promise<void>
@@ -75,6 +77,7 @@ export async function startFaultProxy(
     address: `${tls ? 'https' : 'http'}://127.0.0.1:${(server.address() as AddressInfo).port}`,
     faults: [],
     refusesSecond: true,
+    failsWithoutFolder: false,
     asked: [],
     async close() {
       server.closeAllConnections()
@@ -92,6 +95,7 @@ export async function startFaultProxy(
       there.add(url)
     }
     const answer = await send(port, asked, body)
+    if (proxy.failsWithoutFolder && method === 'PUT' && answer.status === 409) answer.status = 500
     if (method === 'DELETE' || (method === 'PUT' && answer.status >= 300)) there.delete(url)
     return answer
   }

@@ -26,6 +26,7 @@ import { normalizeKanbanSettings } from '../../shared/board/columns'
 import { normalizePrioritySettings } from '../../shared/board/priorities'
 import type { StorageChoice, SyncStatus } from '../../shared/channels/sync'
 import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
+import { startFaultProxy } from './fault-proxy'
 import { startS3Server, startWebdavServer } from './storage-servers'
 
 // Whole programs that share a storage, used as their pages use them.
@@ -240,6 +241,36 @@ it('what changes during an exchange goes up right after it, and what is written 
   await expect.poll(() => other.invoke('sync:status').outboxCount).toBe(0)
   const page = newPage(home, '<p>слово</p>')
   await expect.poll(() => textOf(other, page)).toBe('<p>слово</p>')
+})
+
+it('W5: while the storage is full, pages of others still come in, with their pictures', async () => {
+  const server = await startWebdavServer()
+  ends.push(() => server.close())
+  let isFull = false
+  const proxy = await startFaultProxy({
+    port: server.port,
+    refusal: ({ method }) => (isFull && method === 'PUT' ? { status: 507, body: '' } : null),
+  })
+  ends.push(() => proxy.close())
+  const over = (address: string): StorageChoice => {
+    return { backendType: 'webdav', folderPath: '', descriptor: server.descriptor(address) }
+  }
+  const [home, other] = [start(), start()]
+  await found(home, over(`http://127.0.0.1:${server.port}`), true)
+  await other.invoke('sync:join-open', over(proxy.address))
+  await exchange(other, home)
+
+  isFull = true
+  newPage(other, '<p>остаётся здесь</p>')
+  const page = newPage(home, '<p></p>')
+  const picture = { itemId: page, mime: 'image/png', bytes: Buffer.from('точка') }
+  const { url } = await home.invoke('attachments:save', picture)
+  home.invoke('items:update', { id: page, body: `<img src="${url}">` })
+  await vi.waitFor(async () => {
+    expect((await other.invoke('sync:run')).lastError).toContain('закончилось место')
+    expect(other.store.all('SELECT hash FROM blobs')).toHaveLength(1)
+  })
+  expect(textOf(other, page)).toContain(url)
 })
 
 describe('devices that share a folder', () => {

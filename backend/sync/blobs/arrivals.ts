@@ -48,10 +48,9 @@ export class BlobArrivals {
     this.lanes.start()
   }
 
-  // Records may name others now.
-  lookAgain(): void {
+  // Those that came or changed may name others.
+  noteRecords(): void {
     this.missing = null
-    this.start()
   }
 
   // Somebody wants to see it now. False: it isn't on its way.

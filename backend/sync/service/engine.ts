@@ -41,7 +41,7 @@ export interface Listener {
   onFault(error: unknown): void
 }
 
-export type EngineBasis = Omit<Exchange, 'storage' | 'resting' | 'onReceived' | 'onSent'>
+export type EngineBasis = Omit<Exchange, 'storage' | 'resting' | 'onReceived' | 'onRead' | 'onSent'>
 
 interface Positions {
   sent: number
@@ -89,8 +89,10 @@ export class Engine {
       storage: stoppable(storage, this.stopping.signal),
       onReceived: () => {
         this.noteReceived()
+        this.arrivals.noteRecords()
         this.listener.onNews()
       },
+      onRead: () => this.arrivals.start(),
       onSent: records => {
         this.sentAhead += records
         this.listener.onNews()
@@ -265,8 +267,8 @@ export class Engine {
       this.noteReceived()
     }
     this.uploads.start()
-    if (hasSent || hasReceived) this.arrivals.lookAgain()
-    else this.arrivals.start()
+    if (hasSent) this.arrivals.noteRecords()
+    this.arrivals.start()
     this.failure = this.uploads.failure ?? this.arrivals.failure
   }
 

@@ -182,7 +182,9 @@ export class Sync implements StoreFollower {
     const reached = this.reached.get(key) ?? openStorage(choice)
     this.reached.set(key, reached)
     const storage = stoppable(reached, this.closing.signal)
-    return { ...this.basis, resting: new Map(), storage, onReceived: () => {}, onSent: () => {} }
+    const none = () => {}
+    const listener = { onReceived: none, onRead: none, onSent: none }
+    return { ...this.basis, ...listener, resting: new Map(), storage }
   }
 
   private get basis(): EngineBasis {

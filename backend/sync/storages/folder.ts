@@ -1,6 +1,7 @@
 import { link, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { hasAnswered } from '../../disk/answers'
+import { Turns } from '../../../shared/turns'
+import { answerFrom, hasAnswered } from '../../disk/answers'
 import { randomId } from '../../ids'
 import { codeOf, folderFailure } from './failure'
 import { FILE_BYTES, isSame, type StoredFile, type SyncStorage } from './storage'
@@ -11,20 +12,23 @@ export function folderStorage(root: string): SyncStorage {
   // What this program writes itself is no news to it.
   const ownPaths = new Set<string>()
   let answeredAt = Number.NEGATIVE_INFINITY
-  const inWords = async <Found>(work: () => Promise<Found>) => {
+  const answered = async <Found>(work: () => Promise<Found>) => {
     try {
       // An exchange asks for one file after the other.
       if (performance.now() - answeredAt > 100) await hasAnswered(root)
-      const found = await work()
+      const found = await answerFrom(root, work)
       answeredAt = performance.now()
       return found
     } catch (error) {
       throw folderFailure(error, root)
     }
   }
+  // One after the other: of a disk that hangs each would keep one of Node's four threads.
+  const turns = new Turns()
+  const inWords = <Found>(work: () => Promise<Found>) => turns.take(() => answered(work))
   return {
     list: folder => inWords(() => storage.list(folder)),
-    read: (...asked) => inWords(() => storage.read(...asked)),
+    read: (path, mostBytes) => inWords(() => storage.read(path, mostBytes)),
     write(path, content) {
       ownPaths.add(path)
       return inWords(() => storage.write(path, content))
@@ -37,9 +41,9 @@ export function folderStorage(root: string): SyncStorage {
       ownPaths.add(path)
       return inWords(() => storage.remove(path))
     },
-    isThere: async () => (await orElse(null, stat(dirname(root)))) !== null,
+    isThere: () => inWords(async () => (await orElse(null, stat(dirname(root)))) !== null),
     watch: onChange =>
-      watchFolder(root, paths => {
+      watchFolder(root, inWords, paths => {
         if (paths.some(path => !ownPaths.has(path))) onChange()
       }),
   }
@@ -49,14 +53,13 @@ function plainStorage(root: string): SyncStorage {
   return {
     async list(folder) {
       const entries = await orElse([], readdir(join(root, folder), { withFileTypes: true }))
-      const files = entries.filter(entry => entry.isFile())
-      const found = await Promise.all(
-        files.map(async ({ name }): Promise<StoredFile[]> => {
-          const stats = await orElse(null, stat(join(root, folder, name)))
-          return stats ? [{ name, length: stats.size }] : []
-        }),
-      )
-      return found.flat()
+      const found: StoredFile[] = []
+      // One after the other: a disk that hangs would keep all threads.
+      for (const entry of entries) {
+        const stats = entry.isFile() && (await orElse(null, stat(join(root, folder, entry.name))))
+        if (stats) found.push({ name: entry.name, length: stats.size })
+      }
+      return found
     },
 
     read: (path, mostBytes = FILE_BYTES) => orElse(null, readUpTo(join(root, path), mostBytes)),

@@ -32,6 +32,18 @@ const SERVERS = [
 describe('folder', () => {
   it('keeps files whole', () => keepsFiles(openFolder(folder)))
 
+  it('holds what was read no longer than whoever asked for it', async () => {
+    const storage = openFolder(folder)
+    await storage.write('blobs/film', Buffer.alloc(4_000_000))
+    const before = process.memoryUsage().arrayBuffers
+    let most = 0
+    for (let part = 0; part < 100; part++) {
+      await storage.read('blobs/film')
+      most = Math.max(most, process.memoryUsage().arrayBuffers)
+    }
+    expect(most - before).toBeLessThan(150_000_000)
+  })
+
   it('S3: one that fails is not an empty one', async () => {
     const storage = openFolder(folder)
     writeFileSync(join(folder, 'heads'), 'a file where a folder should be')
@@ -97,6 +109,16 @@ describe.each(SERVERS)('%s', (_kind, start) => {
     expect(await storage.writeIfAbsent('zelkora.json', Buffer.from('one'))).toBe(true)
     expect(await storage.writeIfAbsent('zelkora.json', Buffer.from('two'))).toBe(false)
     expect(textOf(await storage.read('zelkora.json'))).toBe('one')
+  })
+
+  it('keeps them where a server fails at a file whose folder is missing', async () => {
+    proxy.failsWithoutFolder = true
+    await keepsFiles(open('a/b'))
+    // One that fails at everything gets a file as often as ever.
+    proxy.faults = Array(100).fill({ status: 500 })
+    proxy.asked = []
+    await expect(open().write('heads/a', Buffer.from('one'))).rejects.toThrow('500')
+    expect(proxy.asked.filter(asked => asked.startsWith('PUT'))).toHaveLength(3)
   })
 
   it.each<[string, ...Fault[]]>([

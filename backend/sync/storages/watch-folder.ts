@@ -1,7 +1,6 @@
 import { type FSWatcher, watch } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { hasAnswered } from '../../disk/answers'
 import type { FolderWatch } from './storage'
 
 // How the names of files end that aren't whole yet.
@@ -15,7 +14,12 @@ const CALM_MS = 300
 const LOOK_AGAIN_MS = 60_000
 
 // Each folder has a watcher of its own: on Linux, watching a tree costs one for every file in it.
-export function watchFolder(root: string, onChange: (paths: string[]) => void): FolderWatch {
+// `ask` waits for the disk.
+export function watchFolder(
+  root: string,
+  ask: <Found>(work: () => Promise<Found>) => Promise<Found>,
+  onChange: (paths: string[]) => void,
+): FolderWatch {
   let watchers: FSWatcher[] = []
   let changed = new Set<string>()
   let isDegraded = false
@@ -37,7 +41,7 @@ export function watchFolder(root: string, onChange: (paths: string[]) => void): 
   // Folders come and go, and one that came back under its name is another one. The old watchers go
   // last, so that nothing is missed in between.
   async function lookAgain(): Promise<void> {
-    const folders = await foldersToWatch(root).catch(() => null)
+    const folders = await ask(() => foldersToWatch(root)).catch(() => null)
     if (isStopped) return
     clearTimeout(again)
     again = setTimeout(lookAgain, LOOK_AGAIN_MS).unref()
@@ -77,7 +81,6 @@ function close(watchers: FSWatcher[]): void {
 }
 
 async function foldersToWatch(root: string): Promise<string[]> {
-  await hasAnswered(root)
   const found = ['']
   for (const folder of await foldersIn(root)) {
     if (!WATCHED.includes(folder)) continue

@@ -28,6 +28,8 @@ export function webdavStorage(
     allowInsecureTls: allowInsecureTls ?? false,
     patienceMs,
   })
+  // Those that hold a file of this device.
+  const folders = new Set<string>()
 
   const storage: NetworkStorage = {
     async list(folder) {
@@ -77,24 +79,29 @@ export function webdavStorage(
     return new URL(encodePath(path), root)
   }
 
+  // The folder is made first: to a file without one some servers answer as if they were out of order,
+  // and those that are shouldn't get everything twice.
   async function put(path: string, body: Uint8Array, headers = {}): Promise<Answer> {
     const address = fileAddress(path)
+    const folder = new URL('.', address)
+    if (!folders.has(folder.href)) await makeFolder(folder)
     const answer = await ask({ method: 'PUT', address, body, headers })
-    if (answer.status !== 409 && answer.status !== 404) return answer
-    // The folder isn't there yet.
-    await makeFolder(new URL('.', address))
-    return ask({ method: 'PUT', address, body, headers })
+    if (isDone(answer)) folders.add(folder.href)
+    // Somebody has removed it since.
+    else if (folders.delete(folder.href) && isMissing(answer)) return put(path, body, headers)
+    return answer
   }
 
   // What it can't make shows when the file is written.
   async function makeFolder(address: URL): Promise<void> {
-    const answer = await ask({ method: 'MKCOL', address })
-    if ((answer.status !== 409 && answer.status !== 404) || address.pathname === '/') return
+    if (address.pathname === '/') return
+    if (!isMissing(await ask({ method: 'MKCOL', address }))) return
     await makeFolder(new URL('..', address))
     await ask({ method: 'MKCOL', address })
   }
 
-  function refusal({ status, headers }: Answer): StorageFailure {
+  function refusal(answer: Answer): StorageFailure {
+    const { status, headers } = answer
     const { host } = root
     if (status === 401 && !/basic/i.test(headers['www-authenticate'] ?? 'basic')) {
       return new StorageFailure('syncStorage.noPasswordLogin', { host })
@@ -105,7 +112,7 @@ export function webdavStorage(
       })
     }
     if (status === 403) return new StorageFailure('syncStorage.davDenied', { host })
-    if (status === 404 || status === 409) {
+    if (isMissing(answer)) {
       return new StorageFailure('syncStorage.davNoFolder', { host })
     }
     if (status < 300 || status === 405 || status === 501) {
@@ -117,6 +124,10 @@ export function webdavStorage(
 
 function isDone({ status }: Answer): boolean {
   return status === 200 || status === 201 || status === 202 || status === 204
+}
+
+function isMissing({ status }: Answer): boolean {
+  return status === 404 || status === 409
 }
 
 function encodePath(path: string): string {
