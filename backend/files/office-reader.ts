@@ -4,7 +4,7 @@ import { parentPort, workerData } from 'node:worker_threads'
 import zlib from 'node:zlib'
 import type { CellObject, DenseWorkSheet, ParsingOptions, WorkSheet } from '@e965/xlsx'
 import { fromBufferPromise } from 'yauzl'
-import { alikeNumber, toldNumber, withMinus } from '../../shared/editor/foreign/spreadsheet-values'
+import { alikeNumber, toldValue, withMinus } from '../../shared/editor/foreign/spreadsheet-values'
 import { withWesternSigns } from '../texts/western-signs'
 import type { DocumentJob, OfficeWork, ReadDocument, Sheet, SheetsJob, TextJob } from './office'
 import { readableDocument } from './word-document'
@@ -90,13 +90,10 @@ async function readSheets(options: Omit<SheetsJob, 'kind'>): Promise<Sheet[]> {
     if (cell.t !== 'n') return text
     const format = String(cell.z ?? 'General')
     const value = Number(cell.v)
-    const isDay = XLSX.SSF.is_date(format)
     // Here the very texts are kept that were shown. Other formats leave signs, names and the
     // order of a date to whoever looks.
-    if (book.bookType === 'ods' && !(isDay && /^\d+[/-]\d+[/-]\d+/.test(text))) {
-      return toldNumber(text, value)
-    }
-    if (isDay) return dateText(format, value)
+    if (book.bookType === 'ods') return toldValue(text, value)
+    if (XLSX.SSF.is_date(format)) return dateText(format, value)
     const shown = isHalf(format, value) ? (formatted(format, roundedUp(value)) ?? text) : text
     const number = isCutShort(format, value, text) ? wholeNumber(value) : withMinus(shown, value)
     const mark = options.isRussian ? ',' : '.'

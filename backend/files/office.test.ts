@@ -100,12 +100,12 @@ describe('spreadsheets', () => {
     [
       'ru',
       ['12\u00a0345', '-5,50', '05.01.2026', '05.01.2026 12:00'],
-      ['12\u00a0345', '85\u00a0000', '05.01.2026'],
+      ['12\u00a0345', '85\u00a0000', '2026-01-05 03:30 PM', '15.06.1853'],
     ],
     [
       'en',
       ['12\u00a0345', '-5.50', '05/01/2026', 'Jan 5, 2026 12:00'],
-      ['12\u00a0345', '85\u00a0000', 'Jan 5, 2026'],
+      ['12\u00a0345', '85\u00a0000', '2026-01-05 03:30 PM', '15.06.1853'],
     ],
   ] as const)(
     'writes numbers and days so that they mean the same in %s',
@@ -120,7 +120,8 @@ describe('spreadsheets', () => {
       const written =
         '<table:table-cell office:value-type="float" office:value="12345"><text:p>12,345</text:p></table:table-cell>' +
         '<table:table-cell office:value-type="float" office:value="85000"><text:p>85.000</text:p></table:table-cell>' +
-        '<table:table-cell office:value-type="date" office:date-value="2026-01-05"><text:p>01/05/26</text:p></table:table-cell>'
+        '<table:table-cell office:value-type="date" office:date-value="2026-01-05T15:30:00"><text:p>01/05/26 03:30 PM</text:p></table:table-cell>' +
+        '<table:table-cell office:value-type="date" office:date-value="1853-06-15"><text:p>15.06.1853</text:p></table:table-cell>'
       const xml = Buffer.from(content).toString()
       const filled = xml.replace(/<table:table-cell.*<\/table:table-cell>/s, written)
       CFB.utils.cfb_add(foreign, '/content.xml', Buffer.from(filled))
