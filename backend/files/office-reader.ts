@@ -83,7 +83,7 @@ async function readSheets(options: Omit<SheetsJob, 'kind'>): Promise<Sheet[]> {
     return { name, rows, totalRows, totalColumns }
   }
 
-  // Numbers so that every language of the window reads them alike, days as this one writes them.
+  // As the language of the window writes numbers and days. A page keeps them for every language.
   function textOf(cell: CellObject | undefined): string {
     if (!cell || cell.t === 'z') return ''
     const text = String(cell.w ?? cell.v ?? '')
@@ -97,8 +97,9 @@ async function readSheets(options: Omit<SheetsJob, 'kind'>): Promise<Sheet[]> {
     const shown = isHalf(format, value) ? (formatted(format, roundedUp(value)) ?? text) : text
     const number = isCutShort(format, value, text) ? wholeNumber(value) : withMinus(shown, value)
     const mark = options.isRussian ? ',' : '.'
-    const written = number.replace(/(?<=\d)[.,](?=\d)/g, sign => (sign === ',' ? '\u00a0' : mark))
-    return alikeNumber(written, mark) ?? written
+    const groupMark = options.isRussian || options.isForPage ? '\u00a0' : ','
+    const written = number.replace(/(?<=\d)[.,](?=\d)/g, sign => (sign === ',' ? groupMark : mark))
+    return (options.isForPage && alikeNumber(written, mark)) || written
   }
 
   function dateText(format: string, value: number): string {

@@ -99,21 +99,23 @@ describe('spreadsheets', () => {
   it.each([
     [
       'ru',
-      ['12\u00a0345', '-5,50', '05.01.2026', '05.01.2026 12:00'],
+      ['12\u00a0345', '-5,50', '05.01.2026', '05.01.2026 12:00', '1,250'],
+      ['12\u00a0345', '-5,50', '05.01.2026', '05.01.2026 12:00', '1,2500'],
       ['12\u00a0345', '85\u00a0000', '2026-01-05 03:30 PM', '15.06.1853'],
     ],
     [
       'en',
-      ['12\u00a0345', '-5.50', '05/01/2026', 'Jan 5, 2026 12:00'],
+      ['12,345', '-5.50', '05/01/2026', 'Jan 5, 2026 12:00', '1.250'],
+      ['12\u00a0345', '-5.50', '05/01/2026', 'Jan 5, 2026 12:00', '1.250'],
       ['12\u00a0345', '85\u00a0000', '2026-01-05 03:30 PM', '15.06.1853'],
     ],
   ] as const)(
     'writes numbers and days so that they mean the same in %s',
-    async (uiLocale, excel, ods) => {
-      const cells = book({ a: [[12345, -5.5, 46027, 46027.5]] })
-      const formats = { A1: '#,##0', B1: '0.00;(0.00)', C1: 'dd/mm/yyyy', D1: 'm/d/yy h:mm' }
-      for (const [place, z] of Object.entries(formats))
-        Object.assign(cells.Sheets.a?.[place], { z })
+    async (uiLocale, excel, inPage, ods) => {
+      const cells = book({ a: [[12345, -5.5, 46027, 46027.5, 1.25]] })
+      const formats = ['#,##0', '0.00;(0.00)', 'dd/mm/yyyy', 'm/d/yy h:mm', '0.000']
+      for (const [at, z] of formats.entries())
+        Object.assign(cells.Sheets.a?.[`${'ABCDE'[at]}1`], { z })
       // As American and German offices write them.
       const foreign = CFB.read(bytesOf(book({ a: [[1]] }), 'ods'), { type: 'buffer' })
       const content = CFB.find(foreign, '/content.xml')?.content ?? []
@@ -129,6 +131,7 @@ describe('spreadsheets', () => {
 
       app.invoke('settings:save', { uiLocale })
       expect((await read('а.xlsx', bytesOf(cells)))[0]?.rows).toEqual([excel])
+      expect((await read('а.xlsx', bytesOf(cells), 'convert'))[0]?.rows).toEqual([inPage])
       expect((await read('а.ods', zip))[0]?.rows).toEqual([ods])
       app.invoke('settings:save', { uiLocale: 'ru' })
     },
