@@ -117,7 +117,10 @@ async function readSheets(options: Omit<SheetsJob, 'kind'>): Promise<Sheet[]> {
       formatted(plain, value) ??
       formatted(value % 1 ? 'yyyy-mm-dd hh:mm' : 'yyyy-mm-dd', value) ??
       ''
-    return options.isRussian ? text.replace(/(\d )?([A-Z][a-z]{2,})/g, russianName) : text
+    // Short names have a point in Russian, formats often another.
+    return options.isRussian
+      ? text.replace(/(\d )?([A-Z][a-z]{2,})/g, russianName).replace('..', '.')
+      : text
   }
 
   // Null: scripts write formats that the library refuses.

@@ -138,11 +138,12 @@ describe('spreadsheets', () => {
   )
 
   it('reads days whose formats no program would write', async () => {
-    const cells = book({ a: [[46027, 46027]] })
+    const cells = book({ a: [[46027, 46027, 46027]] })
     Object.assign(cells.Sheets.a?.A1, { z: 'd. mmmm yyyy' })
     Object.assign(cells.Sheets.a?.B1, { z: 'yyyy г.' })
+    Object.assign(cells.Sheets.a?.C1, { z: 'd. mmm. yyyy' })
     const [sheet] = await read('дни.xlsx', bytesOf(cells))
-    expect(sheet?.rows).toEqual([['5 января 2026', '2026-01-05']])
+    expect(sheet?.rows).toEqual([['5 января 2026', '2026-01-05', '5 янв. 2026']])
   })
 
   it.each([
