@@ -4,7 +4,7 @@ import { parentPort, workerData } from 'node:worker_threads'
 import zlib from 'node:zlib'
 import type { CellObject, DenseWorkSheet, ParsingOptions, WorkSheet } from '@e965/xlsx'
 import { fromBufferPromise } from 'yauzl'
-import { alikeNumber, toldNumber, withMinus } from '../../shared/editor/foreign/spreadsheet-values'
+import { alikeNumber, toldValue, withMinus } from '../../shared/editor/foreign/spreadsheet-values'
 import { withWesternSigns } from '../texts/western-signs'
 import type { DocumentJob, OfficeWork, ReadDocument, Sheet, SheetsJob, TextJob } from './office'
 import { readableDocument } from './word-document'
@@ -83,25 +83,23 @@ async function readSheets(options: Omit<SheetsJob, 'kind'>): Promise<Sheet[]> {
     return { name, rows, totalRows, totalColumns }
   }
 
-  // Numbers so that every language of the window reads them alike, days as this one writes them.
+  // As the language of the window writes numbers and days. A page keeps them for every language.
   function textOf(cell: CellObject | undefined): string {
     if (!cell || cell.t === 'z') return ''
     const text = String(cell.w ?? cell.v ?? '')
     if (cell.t !== 'n') return text
     const format = String(cell.z ?? 'General')
     const value = Number(cell.v)
-    const isDay = XLSX.SSF.is_date(format)
     // Here the very texts are kept that were shown. Other formats leave signs, names and the
     // order of a date to whoever looks.
-    if (book.bookType === 'ods' && !(isDay && /^\d+[/-]\d+[/-]\d+/.test(text))) {
-      return toldNumber(text, value)
-    }
-    if (isDay) return dateText(format, value)
+    if (book.bookType === 'ods') return toldValue(text, value)
+    if (XLSX.SSF.is_date(format)) return dateText(format, value)
     const shown = isHalf(format, value) ? (formatted(format, roundedUp(value)) ?? text) : text
     const number = isCutShort(format, value, text) ? wholeNumber(value) : withMinus(shown, value)
     const mark = options.isRussian ? ',' : '.'
-    const written = number.replace(/(?<=\d)[.,](?=\d)/g, sign => (sign === ',' ? '\u00a0' : mark))
-    return alikeNumber(written, mark) ?? written
+    const groupMark = options.isRussian || options.isForPage ? '\u00a0' : ','
+    const written = number.replace(/(?<=\d)[.,](?=\d)/g, sign => (sign === ',' ? groupMark : mark))
+    return (options.isForPage && alikeNumber(written, mark)) || written
   }
 
   function dateText(format: string, value: number): string {
@@ -119,7 +117,10 @@ async function readSheets(options: Omit<SheetsJob, 'kind'>): Promise<Sheet[]> {
       formatted(plain, value) ??
       formatted(value % 1 ? 'yyyy-mm-dd hh:mm' : 'yyyy-mm-dd', value) ??
       ''
-    return options.isRussian ? text.replace(/(\d )?([A-Z][a-z]{2,})/g, russianName) : text
+    // Short names have a point in Russian, formats often another.
+    return options.isRussian
+      ? text.replace(/(\d )?([A-Z][a-z]{2,})/g, russianName).replace('..', '.')
+      : text
   }
 
   // Null: scripts write formats that the library refuses.

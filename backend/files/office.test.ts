@@ -99,28 +99,31 @@ describe('spreadsheets', () => {
   it.each([
     [
       'ru',
-      ['12\u00a0345', '-5,50', '05.01.2026', '05.01.2026 12:00'],
-      ['12\u00a0345', '85\u00a0000', '05.01.2026'],
+      ['12\u00a0345', '-5,50', '05.01.2026', '05.01.2026 12:00', '1,250'],
+      ['12\u00a0345', '-5,50', '05.01.2026', '05.01.2026 12:00', '1,2500'],
+      ['12\u00a0345', '85\u00a0000', '2026-01-05 03:30 PM', '15.06.1853'],
     ],
     [
       'en',
-      ['12\u00a0345', '-5.50', '05/01/2026', 'Jan 5, 2026 12:00'],
-      ['12\u00a0345', '85\u00a0000', 'Jan 5, 2026'],
+      ['12,345', '-5.50', '05/01/2026', 'Jan 5, 2026 12:00', '1.250'],
+      ['12\u00a0345', '-5.50', '05/01/2026', 'Jan 5, 2026 12:00', '1.250'],
+      ['12\u00a0345', '85\u00a0000', '2026-01-05 03:30 PM', '15.06.1853'],
     ],
   ] as const)(
     'writes numbers and days so that they mean the same in %s',
-    async (uiLocale, excel, ods) => {
-      const cells = book({ a: [[12345, -5.5, 46027, 46027.5]] })
-      const formats = { A1: '#,##0', B1: '0.00;(0.00)', C1: 'dd/mm/yyyy', D1: 'm/d/yy h:mm' }
-      for (const [place, z] of Object.entries(formats))
-        Object.assign(cells.Sheets.a?.[place], { z })
+    async (uiLocale, excel, inPage, ods) => {
+      const cells = book({ a: [[12345, -5.5, 46027, 46027.5, 1.25]] })
+      const formats = ['#,##0', '0.00;(0.00)', 'dd/mm/yyyy', 'm/d/yy h:mm', '0.000']
+      for (const [at, z] of formats.entries())
+        Object.assign(cells.Sheets.a?.[`${'ABCDE'[at]}1`], { z })
       // As American and German offices write them.
       const foreign = CFB.read(bytesOf(book({ a: [[1]] }), 'ods'), { type: 'buffer' })
       const content = CFB.find(foreign, '/content.xml')?.content ?? []
       const written =
         '<table:table-cell office:value-type="float" office:value="12345"><text:p>12,345</text:p></table:table-cell>' +
         '<table:table-cell office:value-type="float" office:value="85000"><text:p>85.000</text:p></table:table-cell>' +
-        '<table:table-cell office:value-type="date" office:date-value="2026-01-05"><text:p>01/05/26</text:p></table:table-cell>'
+        '<table:table-cell office:value-type="date" office:date-value="2026-01-05T15:30:00"><text:p>01/05/26 03:30 PM</text:p></table:table-cell>' +
+        '<table:table-cell office:value-type="date" office:date-value="1853-06-15"><text:p>15.06.1853</text:p></table:table-cell>'
       const xml = Buffer.from(content).toString()
       const filled = xml.replace(/<table:table-cell.*<\/table:table-cell>/s, written)
       CFB.utils.cfb_add(foreign, '/content.xml', Buffer.from(filled))
@@ -128,17 +131,19 @@ describe('spreadsheets', () => {
 
       app.invoke('settings:save', { uiLocale })
       expect((await read('а.xlsx', bytesOf(cells)))[0]?.rows).toEqual([excel])
+      expect((await read('а.xlsx', bytesOf(cells), 'convert'))[0]?.rows).toEqual([inPage])
       expect((await read('а.ods', zip))[0]?.rows).toEqual([ods])
       app.invoke('settings:save', { uiLocale: 'ru' })
     },
   )
 
   it('reads days whose formats no program would write', async () => {
-    const cells = book({ a: [[46027, 46027]] })
+    const cells = book({ a: [[46027, 46027, 46027]] })
     Object.assign(cells.Sheets.a?.A1, { z: 'd. mmmm yyyy' })
     Object.assign(cells.Sheets.a?.B1, { z: 'yyyy г.' })
+    Object.assign(cells.Sheets.a?.C1, { z: 'd. mmm. yyyy' })
     const [sheet] = await read('дни.xlsx', bytesOf(cells))
-    expect(sheet?.rows).toEqual([['5 января 2026', '2026-01-05']])
+    expect(sheet?.rows).toEqual([['5 января 2026', '2026-01-05', '5 янв. 2026']])
   })
 
   it.each([

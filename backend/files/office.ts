@@ -53,6 +53,7 @@ export interface SheetsJob {
   maxColumns: number
   maxChars: number
   isRussian: boolean
+  isForPage: boolean
 }
 
 export interface DocumentJob {
@@ -90,6 +91,7 @@ export async function readSpreadsheet(
     maxColumns: MAX_COLUMNS,
     maxChars: SHEETS_CHARS,
     isRussian,
+    isForPage: mode === 'convert',
   })
   return { sheets: mode ? cutToPage(sheets) : sheets.map(toPreview) }
 }
@@ -164,7 +166,7 @@ export function readTextOf(
 ): Promise<string> {
   const isRussian = context.settings.get().uiLocale !== 'en'
   return read(context, file, 'refusal.documentUnreadable', {
-    ...{ kind: 'text', of: kind, maxChars, isRussian },
+    ...{ kind: 'text', of: kind, maxChars, isRussian, isForPage: false },
     ...{ maxRows: SEARCHED_ROWS, maxColumns: SEARCHED_COLUMNS },
   })
 }

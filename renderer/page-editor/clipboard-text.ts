@@ -1,6 +1,6 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
-import { readCellValue } from '../../shared/cells/cell-value'
+import { textForSheets } from '../../shared/cells/grouped-number'
 import { comparedCode } from '../../shared/editor/schema/html-block'
 import { zelkoraSchema } from '../../shared/editor/schema/schema'
 import { boxSign, numberSign } from '../../shared/text/list-signs'
@@ -81,10 +81,9 @@ function listLines(list: Node, indent = ''): string[] {
 }
 
 export function tableToTsv(table: Node): string {
+  const textOf = (lines: readonly string[]) => lines.join(' ').replace(/[\t\r\n]+/g, ' ')
   return tableGrid(table, cellLines)
-    .map(row =>
-      row.map(lines => withPlainMinus(lines.join(' ').replace(/[\t\r\n]+/g, ' '))).join('\t'),
-    )
+    .map(row => row.map(lines => textForSheets(textOf(lines), shownLocale())).join('\t'))
     .join('\r\n')
 }
 
@@ -108,11 +107,4 @@ export function cellLines(cell: Node | null): string[] {
     .split('\n')
     .map(line => line.trim())
     .filter(Boolean)
-}
-
-// Spreadsheets take an amount with the true minus for a text.
-export function withPlainMinus(text: string): string {
-  const written = readCellValue(text, shownLocale())
-  const isBelowZero = written?.kind === 'number' && written.value < 0
-  return isBelowZero ? text.replace(/[\p{Pd}\u2212]/u, '-') : text
 }

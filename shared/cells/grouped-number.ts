@@ -1,5 +1,7 @@
+import type { Locale } from '../settings/record'
 import { localeTag } from '../translate'
 import type { CellText } from './cell-text'
+import { readCellValue } from './cell-value'
 import type { ColumnReader } from './column-values'
 
 // Numbers as the language of the interface writes them. What was typed stays in the page.
@@ -24,6 +26,15 @@ export function formatNumericText(cell: CellText, column: ColumnReader): string 
   const sign = value < 0 ? bare.charAt(0) : ''
   const shown = sign + numberFormatter(tag, fraction).format(Math.abs(value))
   return shown === bare ? null : shown
+}
+
+// Spreadsheets take an amount with the true minus for a text, and English ones "85 000" and "12,5", too.
+export function textForSheets(text: string, locale: Locale): string {
+  const written = readCellValue(text, locale)
+  if (written?.kind !== 'number') return text
+  const signed = written.value < 0 ? text.replace(/[\p{Pd}\u2212]/u, '-') : text
+  if (locale !== 'en' || /[.,]/.test(written.groupMark)) return signed
+  return signed.replace(',', '.').replace(/(?<=\d)\s(?=\d)/g, ',')
 }
 
 // Plain digits, perhaps with a sign of any kind in front.

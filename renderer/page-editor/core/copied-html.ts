@@ -1,5 +1,7 @@
 import { type DOMOutputSpec, DOMSerializer, type Fragment, type Node } from 'prosemirror-model'
 import { readCellValue } from '../../../shared/cells/cell-value'
+import { textForSheets } from '../../../shared/cells/grouped-number'
+import { textsIn } from '../../../shared/editor/foreign/lines'
 import { comparedCode } from '../../../shared/editor/schema/html-block'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { TOTALS_CLASS } from '../../../shared/editor/schema/table-nodes'
@@ -28,6 +30,7 @@ class CopiedHtml extends DOMSerializer {
     if (!target) {
       for (const table of copied.querySelectorAll<HTMLTableElement>(WITH_TOTALS)) writeTotals(table)
       for (const list of copied.querySelectorAll<HTMLElement>('ol[data-letters]')) writeSigns(list)
+      for (const cell of copied.querySelectorAll('td, th')) writeNumber(cell)
     }
     return copied
   }
@@ -38,6 +41,24 @@ function writeTotals(table: HTMLTableElement): void {
   written.innerHTML = withTotals(table.outerHTML, shownLocale())
   const totals = written.content.querySelector('table')?.tFoot
   if (totals) table.append(totals)
+}
+
+function writeNumber(cell: Element): void {
+  const [text, ...others] = textsIn(cell)
+  const written = text?.nodeValue ?? ''
+  const number = textForSheets(written, shownLocale())
+  if (!text || others.length > 0 || number === written) return
+  const part = document.createElement('span')
+  part.dataset.written = written
+  part.textContent = number
+  text.parentNode?.replaceChild(part, text)
+}
+
+// Pasted here again, a number means the same in every language.
+export function restoreNumbers(copied: Element): void {
+  for (const part of copied.querySelectorAll<HTMLElement>('[data-written]')) {
+    part.textContent = part.dataset.written ?? ''
+  }
 }
 
 function shownLocale(): Locale {

@@ -596,6 +596,18 @@ it.each([
   expect(session?.getValue()).toMatch(expected)
 })
 
+it('gives spreadsheets numbers that they read, and takes them back as they were written', () => {
+  const row = '<td><p>а</p></td><td><p><strong>\u2212500</strong></p></td>'
+  open(`<table class="note-table"><tbody><tr>${row}</tr></tbody></table>`)
+  const { view } = session!
+  const before = session!.getValue()
+  const { dom } = view.serializeForClipboard(view.state.doc.slice(0, view.state.doc.content.size))
+  expect(dom.textContent).toBe('а-500')
+  view.dispatch(view.state.tr.setSelection(new AllSelection(view.state.doc)))
+  view.pasteHTML(dom.innerHTML, new Event('paste') as ClipboardEvent)
+  expect(session!.getValue()).toContain(before)
+})
+
 it('copies words from one task into another', () => {
   open('<ul class="note-checklist"><li>раз два</li><li>три-</li></ul>')
   caretAt('раз два')

@@ -2,7 +2,7 @@ import { type ParseOptions, DOMParser as SchemaReader, type Slice } from 'prosem
 import { type Pasted, settleForeignMarkup } from '../../../shared/editor/foreign/foreign-markup'
 import { mendMarkup } from '../../../shared/editor/mend-markup'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
-import { FOR_OTHERS } from '../core/copied-html'
+import { FOR_OTHERS, restoreNumbers } from '../core/copied-html'
 
 // Reads what is copied in other programs.
 export class ClipboardReader extends SchemaReader {
@@ -14,6 +14,7 @@ export class ClipboardReader extends SchemaReader {
   }
 
   override parseSlice(dom: Node, options: ParseOptions = {}): Slice {
+    restoreNumbers(dom as Element)
     // Where white space counts, it is plain text or comes from a page of ours. There a break at the end
     // of a line is an empty line below it, which the library would leave out.
     if (options.preserveWhitespace) {

@@ -105,9 +105,17 @@ describe('means the same in every language of the window', () => {
         [46054, '2/1/2026'],
         [46054, '01/02/26'],
         [46054.625, 'Sun 2/1/2026 3:00 PM'],
+        [46053.99999999999, '2/1/2026 0:00:00'],
         [46054, '01.02.2026'],
       ) + libre(['46054', '02/01/2026']),
-      ['2026-02-01', '2026-02-01', 'Sun 2026-02-01 3:00 PM', '01.02.2026', '2026-02-01'],
+      [
+        '2026-02-01',
+        '2026-02-01',
+        'Sun 2026-02-01 3:00 PM',
+        '2026-02-01 0:00:00',
+        '01.02.2026',
+        '2026-02-01',
+      ],
     ],
   ])('%s', (_name, html, texts) => {
     expect(textsOf(html)).toEqual(texts)
@@ -121,10 +129,17 @@ it('leaves what is no number, or less than a day', () => {
   const texts = ['85,000 km', '101,102', '(see 1,250)']
   const cells = texts.map(text => `<td class=xl66>${text}</td><td>${text}</td>`).join('')
   expect(textsOf(excel('.', ',', cells))).toEqual(texts.flatMap(text => [text, text]))
+  const replaced = '<td class=xl65><s>1,250</s> 900</td>'
+  expect(textsOf(excel('.', ',', replaced))).toEqual(['1,250 900'])
   const others = ['2/1/2026', '12:30', '1 1/4', '555-1234', '31.12.2025', 'Rooms 101,102']
   expect(textsOf(excel('.', ',', aside(...others)))).toEqual(others)
-  const days = ['March 2026', 'Monday', '2/1', '2/3/2026']
-  expect(
-    textsOf(google(['1,250', '1,250'], ...days.map(day => [46054, day] as [number, string]))),
-  ).toEqual(['1,250', ...days])
+  const shown: [value: string | number, shown: string][] = [
+    ['1,250', '1,250'],
+    ...['March 2026', 'Monday', '2/1', '2/3/2026'].map(day => [46054, day] as [number, string]),
+    // Days before 1900 lie below zero.
+    ...['15.06.1853', '15 июня 1853', '1853'].map(day => [-16999, day] as [number, string]),
+    [1_250_000, '1.250M'],
+    [-3, '3 days late'],
+  ]
+  expect(textsOf(google(...shown))).toEqual(shown.map(([, text]) => text))
 })

@@ -12,7 +12,7 @@ export function settleSpreadsheetValues(root: Element): void {
       cell.getAttribute('sdval') ?? /"3":(-?[\d.]+(?:E[+-]?\d+)?)/i.exec(sheetsValue)?.[1]
     // It has the decimal mark of its language.
     const value = Number(told?.replace(',', '.'))
-    if (!Number.isNaN(value)) rewrite(cell, text => toldDay(text, value) ?? toldNumber(text, value))
+    if (!Number.isNaN(value)) rewrite(cell, text => toldValue(text, value))
   }
   for (const { textContent } of root.querySelectorAll('style')) {
     const [, mark] = /mso-displayed-decimal-separator:\s*"\\?([.,])/.exec(textContent ?? '') ?? []
@@ -29,15 +29,22 @@ export function settleSpreadsheetValues(root: Element): void {
 
 const NUMBER_FORMAT = /\.(xl\w+)\s*\{[^}]*mso-number-format:(?!\s*(?:General|"?\\@))/g
 
-// A sign and its distance from the number can have elements of their own.
+// A sign and its distance from the number can have elements of their own. Figures in several are a text:
+// two lines, or a price beside one that is struck out.
 function rewrite(cell: Element, write: (text: string) => string): void {
   const parts = [...textsIn(cell)]
+  const [figure, ...others] = parts.filter(({ nodeValue }) => /\d/.test(nodeValue ?? ''))
+  if (!figure || others.length > 0) return
   const text = parts.map(({ nodeValue }) => nodeValue).join('')
   const shown = text.replace(/\s+/g, ' ').trim()
   const written = write(shown)
-  const figure = parts.find(({ nodeValue }) => /\d/.test(nodeValue ?? ''))
-  if (written === shown || !figure) return
+  if (written === shown) return
   for (const part of parts) part.nodeValue = part === figure ? written : ''
+}
+
+// `text` is what the spreadsheet shows of the value, with units that it may have.
+export function toldValue(text: string, value: number): string {
+  return toldDay(text, value) ?? toldNumber(text, value)
 }
 
 // With points between them the day comes first everywhere.
@@ -48,18 +55,23 @@ const FIRST_DAY = Date.UTC(1899, 11, 30)
 function toldDay(text: string, value: number): string | null {
   const [shown = ''] = DATE.exec(text) ?? []
   const figures = shown.split(/\D/).map(figure => Number(figure) % 100)
-  const day = new Date(FIRST_DAY + Math.floor(value) * 86_400_000)
+  // Hours that were added up can miss midnight by a hair.
+  const day = new Date(FIRST_DAY + Math.floor(value + 1e-6) * 86_400_000)
   const told = [day.getUTCFullYear() % 100, day.getUTCMonth() + 1, day.getUTCDate()]
   const isShown = told.every(figure => figures.includes(figure))
-  return isShown ? text.replace(shown, day.toISOString().slice(0, 10)) : null
+  if (isShown) return text.replace(shown, day.toISOString().slice(0, 10))
+  // Of "1853" the number lies below zero.
+  return text.includes(`${day.getUTCFullYear()}`) ? text : null
 }
 
-// `text` is what the spreadsheet shows of the value, with units that it may have.
-export function toldNumber(text: string, value: number): string {
+function toldNumber(text: string, value: number): string {
   const [, , figure = ''] = NUMBER.exec(text) ?? []
+  const digits = Number(figure.replace(/\D/g, ''))
   const size = Math.abs(value) * (text.includes('%') ? 100 : 1)
+  // "1.250M" and "1,250K" can be the same.
+  if (size > digits * 2 && /\p{L}/u.test(text)) return text
   // What is shown can be rounded, but not to its thousandth.
-  const isWhole = /^[1-9].*[.,]\d{3}$/.test(figure) && size > Number(figure.replace(/\D/g, '')) / 2
+  const isWhole = /^[1-9].*[.,]\d{3}$/.test(figure) && size > digits / 2
   const [mark = ''] = isWhole ? [] : (/[.,](?=\d+$)/.exec(figure) ?? [])
   const signed = withMinus(text, value)
   return alikeNumber(signed, mark) ?? partThousands(signed, mark)?.text ?? signed
@@ -101,6 +113,7 @@ const OWED = /^\s*\((.*)\)\s*$/
 // Others only write it red.
 export function withMinus(text: string, value: number): string {
   if (value >= 0) return text
-  const bare = text.replace(OWED, '$1')
-  return /^[\d\p{Sc}][^\p{Pd}\u2212]*$/u.test(bare) && /[1-9]/.test(bare) ? `-${bare}` : bare
+  const shown = readCellValue(text, 'en')
+  const isRed = shown?.kind === 'number' && shown.value > 0
+  return isRed ? `-${text}` : text.replace(OWED, '-$1')
 }

@@ -4,7 +4,7 @@ import { Slice } from 'prosemirror-model'
 import { describe, expect, it } from 'vitest'
 import { cellTextOf } from '../../../../shared/cells/cell-text'
 import { ColumnReader } from '../../../../shared/cells/column-values'
-import { formatNumericText } from '../../../../shared/cells/grouped-number'
+import { formatNumericText, textForSheets } from '../../../../shared/cells/grouped-number'
 import type { XlsxCell } from '../../../../shared/channels/export'
 import { columnTotal, parseTableAggs } from '../../../../shared/editor/column-totals'
 import { NoteReader } from '../../../../shared/editor/read-html'
@@ -366,6 +366,16 @@ describe('a table that leaves the page', () => {
   it('gives spreadsheets a minus that they read', () => {
     const amounts = table('', 'а', '\u2212500 ₽', 'а \u2212 б')
     expect(tableToTsv(amounts)).toBe('а\r\n-500 ₽\r\nа \u2212 б')
+  })
+
+  it.each([
+    ['85\u00a0000', '85,000'],
+    ['\u2212$1 250.50', '-$1,250.50'],
+    ['1,2500', '1.2500'],
+    ['1.250,50', '1.250,50'],
+    ['12 34', '12 34'],
+  ])('gives English ones "%s" as "%s"', (text, given) => {
+    expect(textForSheets(text, 'en')).toBe(given)
   })
 
   it('leaves days without a year as they are written', () => {

@@ -2,9 +2,10 @@ import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import type { CellText } from '../../../../shared/cells/cell-text'
 import { readDaysOfYear } from '../../../../shared/cells/cell-value'
+import { textForSheets } from '../../../../shared/cells/grouped-number'
 import type { XlsxSheet } from '../../../../shared/channels/export'
 import { columnRule } from '../../../../shared/editor/markdown/column-rule'
-import { cellLines, tableGrid, withPlainMinus } from '../../clipboard-text'
+import { cellLines, tableGrid } from '../../clipboard-text'
 import { columnReader, readCell, shownLocale } from './cells'
 import { sheetCell } from './sheet-cell'
 import { tableHasHeaderRow } from './table-attrs'
@@ -28,7 +29,9 @@ export function tableToMarkdown(table: Node): string {
 
 export function tableToCsv(table: Node): string {
   return tableGrid(table, cellLines)
-    .map(row => row.map(lines => csvEscape(withPlainMinus(lines.join('\n')))).join(','))
+    .map(row =>
+      row.map(lines => csvEscape(textForSheets(lines.join('\n'), shownLocale()))).join(','),
+    )
     .join('\r\n')
 }
 
