@@ -69,6 +69,7 @@ export async function readSight(known: readonly string[]): Promise<Sight> {
   const leftOf = (cell: Element) => {
     const copy = cell.cloneNode(true) as Element
     for (const struck of copy.querySelectorAll('s')) struck.remove()
+    for (const lineBreak of copy.querySelectorAll('br')) lineBreak.replaceWith('\n')
     return [...copy.querySelectorAll('p')].map(part => part.textContent).join('\n')
   }
   const pointIn = (element: Element, box = element.getBoundingClientRect()): Point | null => {

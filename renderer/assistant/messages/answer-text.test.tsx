@@ -1,8 +1,12 @@
 // @vitest-environment jsdom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
 import { renderToStaticMarkup } from 'react-dom/server'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import type { PageBridge } from '../../../bridge/page-bridge'
 import { cpuTimeOf } from '../../../tests/cpu-time'
 import { AnswerText } from './answer-text'
+import { MessageBubble } from './message-bubble'
 
 // What a reader gets: the names of the elements, without their classes.
 function shown(text: string): string {
@@ -46,4 +50,17 @@ it.each([
 ])('is not held up by a mass of %s', (_name, text) => {
   const cost = cpuTimeOf(() => expect(shown(text).length).toBeGreaterThan(0))
   expect(cost).toBeLessThan(2_000)
+})
+
+it('opens a link by the middle button of a mouse, and not by those at its side', () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  const invoke = vi.fn(async () => ({ opened: true }))
+  window.api = { invoke } as unknown as PageBridge
+  const answer = { role: 'assistant', content: '[a](https://x.org/)' } as const
+  const place = document.body.appendChild(document.createElement('div'))
+  act(() => createRoot(place).render(<MessageBubble message={answer} />))
+  for (const button of [3, 1, 4]) {
+    place.querySelector('a')?.dispatchEvent(new MouseEvent('auxclick', { button, bubbles: true }))
+  }
+  expect(invoke).toHaveBeenCalledOnce()
 })

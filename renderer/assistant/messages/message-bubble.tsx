@@ -38,7 +38,7 @@ function press(event: MouseEvent): void {
   const isSelecting = getSelection()?.isCollapsed === false
   const { target } = event
   if (!(target instanceof Element)) return
-  if (event.button === 2 || (isSelecting && !target.closest('a'))) return
+  if (event.button > 1 || (isSelecting && !target.closest('a'))) return
   if (openPressed(target)) event.preventDefault()
 }
 

@@ -19,7 +19,6 @@ export function ToastHost() {
   const toasts = useToastStore(state => state.toasts)
   const { leaving, drop } = useLeavingToasts(toasts)
   const { left, bottom, maxWidth } = useBand()
-  const isTouchedBehind = useTouchBehind()
   const drawn = [...toasts, ...leaving].sort((a, b) => seqOf(a) - seqOf(b))
 
   return createPortal(
@@ -30,10 +29,7 @@ export function ToastHost() {
       aria-live="polite"
       aria-atomic="false"
       // As long as a press lasts that began behind it, it lets through what is dragged.
-      className={cn(
-        'pointer-events-none fixed z-400 flex w-[28rem] flex-col gap-2 [#root:active~&>*]:pointer-events-none',
-        isTouchedBehind && '*:pointer-events-none',
-      )}
+      className="pointer-events-none fixed z-400 flex w-[28rem] flex-col gap-2 [#root:active~&>*]:pointer-events-none"
       style={{ left, bottom, maxWidth }}
       onFocus={({ currentTarget: band, relatedTarget: before }) => {
         if (!band.contains(before)) rememberHeir(band, () => before, before)
@@ -191,24 +187,6 @@ const LEVEL_MARKS = {
   info: { Icon: Info, color: 'text-accent' },
   warn: { Icon: TriangleAlert, color: 'text-warning' },
   error: { Icon: OctagonAlert, color: 'text-danger' },
-}
-
-// What a finger rests on to drag it is no longer `:active`.
-function useTouchBehind(): boolean {
-  const [isTouched, setTouched] = useState(false)
-  useEffect(() => {
-    const listening = new AbortController()
-    const follow = ({ pointerType, target, type }: PointerEvent) => {
-      if (pointerType !== 'touch') return
-      const isBehind = target instanceof Element && target.closest('#root') !== null
-      setTouched(type === 'pointerdown' && isBehind)
-    }
-    for (const type of ['pointerdown', 'pointerup', 'pointercancel'] as const) {
-      window.addEventListener(type, follow, { capture: true, signal: listening.signal })
-    }
-    return () => listening.abort()
-  }, [])
-  return isTouched
 }
 
 function useBand() {
