@@ -1,4 +1,4 @@
-import { parseProjectUri, parseZelkoraItemUri } from '../../shared/items/uri'
+import { parseProjectUri } from '../../shared/items/uri'
 import type { Project } from '../../shared/records'
 import type { Basis } from '../basis'
 import { resolveItemRef } from '../items/refs'
@@ -25,10 +25,7 @@ export class Reach {
   // By its id, also as "#t_1", or its address.
   item(ref: string): ItemRow | undefined {
     const { store } = this.context
-    const id = parseZelkoraItemUri(ref)
-      ? resolveItemRef(store, ref)?.item.id
-      : ref.replace(/^#/, '')
-    const row = id === undefined ? undefined : findItem(store, id)
+    const row = findItem(store, resolveItemRef(store, ref)?.item.id ?? ref)
     return row && row.locked === 0 && this.project(row.project_id) ? row : undefined
   }
 

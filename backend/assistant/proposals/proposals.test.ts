@@ -1,5 +1,6 @@
 import { addHours } from 'date-fns'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { uriOfItem } from '../../../shared/items/uri'
 import { startTestBackend, type TestBackend } from '../../testing'
 import {
   calls,
@@ -107,7 +108,10 @@ it('applies none of a batch when one of them cannot be', async () => {
 
 it('applies a batch without what was deleted meanwhile, and names that', async () => {
   const [gone, old] = [add('Удалённое'), add('Старое')]
-  const both = [change(gone.id, { title: 'Новое' }), change(`#${old.id}`, { title: 'Иное' })]
+  const both = [
+    change(uriOfItem(gone), { title: 'Новое' }),
+    change(`#${old.id}`, { title: 'Иное' }),
+  ]
   await ask(says(proposes(...both)))
   app.invoke('items:delete', { id: gone.id })
   expect(await applyAll()).toMatchObject({ appliedCount: 1, gone: ['Удалённое'] })

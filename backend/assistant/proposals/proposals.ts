@@ -13,8 +13,9 @@ import type { Basis } from '../../basis'
 import { UserError } from '../../errors'
 import { randomId } from '../../ids'
 import { itemColumns, type StoredFields } from '../../items/fields'
-import { findItem, type ItemRow } from '../../items/rows'
+import type { ItemRow } from '../../items/rows'
 import { boardsOf } from '../../kanban/boards'
+import { Reach } from '../../mcp/reach'
 import { listProjects } from '../../projects/store'
 import type { Store } from '../../store/store'
 import type { AssistantMemory } from '../llm/memory'
@@ -90,10 +91,9 @@ export class Proposer {
       return { action: this.withKnownNames(action, projectId), projectId }
     }
     const { fields } = action
-    // Answers name it "#t_1".
-    const id = action.id.replace(/^#/, '')
-    const item = findItem(this.context.store, id)
-    if (!item || item.locked === 1 || !this.isAllowed(item.project_id)) return null
+    const item = new Reach(this.context, this.scope.reach).item(action.id)
+    if (!item) return null
+    const { id } = item
     if (fields.body !== undefined && (item.type === 'diagram' || !this.readBodies.has(id)))
       return null
     const schedule = scheduleByProposal(fields, datesOf(item), this.context.now())
@@ -131,10 +131,6 @@ export class Proposer {
 
   private get projects() {
     return this.scope.reach.map(({ id, name }) => ({ id, label: name }))
-  }
-
-  private isAllowed(projectId: string): boolean {
-    return this.scope.reach.some(({ id }) => id === projectId)
   }
 
   // Models take the shown name of a column or priority for its id. What means neither is left out.

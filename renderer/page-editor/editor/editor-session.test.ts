@@ -346,6 +346,18 @@ describe('undo', () => {
     expect(session?.getValue()).toBe('<p>а</p><p>б</p>')
   })
 
+  it('takes back a box that was ticked by a key without the word typed before', () => {
+    open('<ul class="note-checklist"><li data-done="false"><p>а</p></li></ul>')
+    caretAt('а')
+    type('б')
+    const box = session!.view.dom.querySelector('input')
+    box?.dispatchEvent(new KeyboardEvent('keypress', { charCode: 32, bubbles: true }))
+    box?.click()
+    expect(session?.getValue()).toContain('data-done="true"')
+    session?.undo()
+    expect(session?.getValue()).toMatch(/data-done="false".*аб/)
+  })
+
   it('brings back all that a held key has deleted', () => {
     const { view } = open(`<p>${'а'.repeat(99)}</p>`)
     caretAt('а'.repeat(99))

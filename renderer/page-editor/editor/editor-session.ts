@@ -175,6 +175,11 @@ export class EditorSession {
       nodeViews: buildNodeViews(itemId),
       clipboardSerializer: copiedHtml,
       clipboardTextSerializer: plainTextOf,
+      // Of a letter typed over several lines no event told: the library puts it in by itself.
+      handleTextInput: (_view, _from, _to, data) => {
+        this.input ??= { type: 'insertText', data }
+        return false
+      },
       handleDOMEvents: {
         focus: view => {
           this.focusedAt = nextFocusStamp()
@@ -193,10 +198,6 @@ export class EditorSession {
           readLateCaret(view)
           // Taking a composed word as it stands changes nothing, and what this key does would count as composed.
           this.input = null
-        },
-        // A letter typed over several lines is put in by the library right here: no other event tells of it.
-        keypress: (_view, { charCode }) => {
-          this.input = { type: 'insertText', data: String.fromCharCode(charCode) }
         },
         beforeinput: (view, event) => {
           // What is dropped into a field of the window, as the title, would leave the page, and a picture

@@ -282,11 +282,13 @@ it.each(ends)('a page that was stored with a %s at its end goes on below it', ki
   expect(page.getValue()).toBe(`${stored}<p>Ж</p>`)
 })
 
-it('a page of nothing but a table goes on below it', () => {
+it('a page of nothing but a table goes on below it, also with a tab', () => {
   const page = open(blocks.table!('', 'Б', 'В'))
   press(page, 'End', { ctrlKey: true })
+  expect(press(page, 'Tab', { shiftKey: true })).toBe(true)
+  press(page, 'Tab')
   type(page, 'Ж')
-  expect(page.getValue()).toMatch(/<\/table><p>Ж<\/p>$/)
+  expect(page.getValue()).toMatch(/<\/table><p>.*\t.*Ж<\/p>$/)
 })
 
 it.each(['section', 'callout', 'checklist'])('code pasted into a %s leaves it whole', kind => {

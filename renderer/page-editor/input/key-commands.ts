@@ -124,7 +124,8 @@ export const insertTab: Command = (state, dispatch) => {
   const { selection, tr } = state
   const { $from } = selection
   const isWhole = selection instanceof AllSelection
-  if (!isWhole && !(selection instanceof TextSelection && $from.parent.isTextblock)) return false
+  const isInLine = selection instanceof TextSelection && $from.parent.isTextblock
+  if (!isWhole && !isInLine && !(selection instanceof GapCursor)) return false
   const lines = selectedLines(state)
   if (lines) {
     for (const start of lines) tr.insertText('\t', tr.mapping.map(start))
@@ -143,6 +144,7 @@ export const insertTab: Command = (state, dispatch) => {
 // Taken in any case: the focus stays in the text.
 export const outdentTab: Command = (state, dispatch) => {
   const { selection, doc, tr } = state
+  if (selection instanceof GapCursor) return true
   const isWhole = selection instanceof AllSelection
   if (!isWhole && !(selection instanceof TextSelection)) return false
   const $cursor = isWhole ? null : selection.$cursor

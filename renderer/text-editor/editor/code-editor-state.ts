@@ -208,8 +208,9 @@ function kindOf(transactions: readonly Transaction[]): CodeEditKind {
   if (transactions.some(tr => tr.annotation(isolateHistory))) return 'command'
   let isErased = false
   for (const tr of transactions) {
-    // What is being composed is written anew with each key.
-    if (tr.isUserEvent('input.type.compose')) continue
+    // A word goes back as a whole, also when something gave way to its first letter. One that is being
+    // composed is written anew with each key.
+    if (tr.isUserEvent('input.type')) continue
     tr.changes.iterChangedRanges((from, to) => {
       isErased ||= to > from
     })

@@ -102,6 +102,7 @@ it('gives back what was erased right after it was typed', () => {
   session.undo()
   expect(stored()?.source).toBe('слово\n\n')
   edit(0, 5, 'я')
+  edit(1, 1, 'ма')
   session.undo()
   expect(stored()?.source).toBe('слово\n\n')
   session.undo()
