@@ -19,6 +19,8 @@ const gapInHtml = new RegExp(
   `(?:[^\\p{L}\\p{N}\\p{M}\\p{Co}<>&]|&#?\\w+;|</?(?:${[...INLINE_TAGS].join('|')})(?:\\s[^<>]*)?>)+`,
   'uy',
 )
+// Tags speak of notes and texts, too, and "&amp;" of "amp".
+const restOfMarkup = /(?<=&\w+);|[^<>]*>/y
 
 interface Match {
   start: number
@@ -114,8 +116,10 @@ function firstPlace(
   between: RegExp,
   findOthers: () => Match | null,
 ): Match | null {
-  const longOnes = words.filter(word => word.length > SHORT_CHARS)
-  return nearestOf(text, longOnes, between) ?? findOthers() ?? nearestOf(text, words, between)
+  const least = Math.min(LONG_CHARS, Math.max(...words.map(({ length }) => length)))
+  const longOnes = words.filter(({ length }) => length >= least)
+  const shortOnes = words.filter(({ length }) => length < least)
+  return nearestOf(text, longOnes, between) ?? findOthers() ?? nearestOf(text, shortOnes, between)
 }
 
 // As items are ranked: the word itself, else one with an ending, else a longer one that begins so. A pattern
@@ -125,20 +129,24 @@ function nearestOf(text: string, words: readonly string[], between: RegExp): Mat
   const written = (word: string) =>
     word.replace(/./gu, sign => (sign === ' ' ? between.source : `[${sign}${markedForms(sign)}]`))
   const start = (some: readonly string[]) => `(?<!${LETTER})(?:${some.map(written).join('|')})`
-  // The tags speak of notes and texts, too.
-  const isText = between === gapInHtml ? '(?![^<>]{0,200}>)' : ''
   for (const pattern of [
     `${start(words)}(?!${LETTER})`,
     `${start(words.flatMap(withEndings))}(?!${LETTER})`,
     `${start(words)}${LETTER}{1,${MAX_WORD_CHARS}}`,
   ]) {
-    const found = new RegExp(pattern + isText, 'iu').exec(text)
-    if (found) return { start: found.index, end: found.index + found[0].length }
+    const next = new RegExp(pattern, 'giu')
+    for (let found = next.exec(text); found; found = next.exec(text)) {
+      restOfMarkup.lastIndex = next.lastIndex
+      if (between !== gapInHtml || !restOfMarkup.test(text)) {
+        return { start: found.index, end: next.lastIndex }
+      }
+      next.lastIndex = restOfMarkup.lastIndex
+    }
   }
   return null
 }
 
-const SHORT_CHARS = 3
+const LONG_CHARS = 4
 const LONG_HTML_CHARS = 20_000
 const AROUND_CHARS = 2000
 const PIECE_CHARS = 50_000
