@@ -11,7 +11,7 @@ const EXCERPT_CHARS = 200
 const MAX_WORD_CHARS = 100
 
 const endsInLetter = new RegExp(`${LETTER}$`, 'u')
-const letters = new RegExp(`${LETTER}+`, 'uy')
+const letters = new RegExp(`${LETTER}{1,${MAX_WORD_CHARS}}`, 'uy')
 const gap = /[^\p{L}\p{N}\p{M}\p{Co}]+/uy
 const gapInLine = /[^\p{L}\p{N}\p{M}\p{Co}\n]+/uy
 // The same where the text is still HTML: "<b>first</b>&nbsp;second" is one phrase.
@@ -126,24 +126,26 @@ function firstPlace(
 // reads a long page much faster than its letters could be folded.
 function nearestOf(text: string, words: readonly string[], between: RegExp): Match | null {
   if (words.length === 0) return null
-  const written = (word: string) =>
-    word.replace(/./gu, sign => (sign === ' ' ? between.source : `[${sign}${markedForms(sign)}]`))
-  const start = (some: readonly string[]) => `(?<!${LETTER})(?:${some.map(written).join('|')})`
-  for (const pattern of [
-    `${start(words)}(?!${LETTER})`,
-    `${start(words.flatMap(withEndings))}(?!${LETTER})`,
-    `${start(words)}${LETTER}{1,${MAX_WORD_CHARS}}`,
-  ]) {
-    const next = new RegExp(pattern, 'giu')
-    for (let found = next.exec(text); found; found = next.exec(text)) {
-      restOfMarkup.lastIndex = next.lastIndex
-      if (between !== gapInHtml || !restOfMarkup.test(text)) {
-        return { start: found.index, end: next.lastIndex }
-      }
-      next.lastIndex = restOfMarkup.lastIndex
-    }
+  // Somebody can paste a whole file into the search: its beginning will do.
+  const starts = words.map(word => word.slice(0, MAX_WORD_CHARS)).join('|')
+  const pattern = starts.replace(/[^|]/gu, sign =>
+    sign === ' ' ? between.source : `[${sign}${markedForms(sign)}]`,
+  )
+  const next = new RegExp(pattern, 'giu')
+  const ended = new Set(words.flatMap(withEndings))
+  const byRank: Match[] = []
+  for (let found = next.exec(text); found && !byRank[0]; found = next.exec(text)) {
+    const start = found.index
+    const end = endOfMatch(text, start, found[0], [], between)
+    if (end < 0) continue
+    const isWhole = end === next.lastIndex
+    const rank = isWhole ? 0 : ended.has(foldCase(text.slice(start, end))) ? 1 : 2
+    if (byRank[rank]) continue
+    restOfMarkup.lastIndex = end
+    if (between === gapInHtml && restOfMarkup.test(text)) next.lastIndex = restOfMarkup.lastIndex
+    else byRank[rank] = { start, end }
   }
-  return null
+  return byRank.find(Boolean) ?? null
 }
 
 const LONG_CHARS = 4
@@ -203,21 +205,21 @@ function firstOf(
 }
 
 function endOfMatch(
-  folded: string,
+  text: string,
   start: number,
   head: string,
   others: string[],
   between: RegExp,
 ): number {
-  if (endsInLetter.test(folded.slice(Math.max(0, start - 2), start))) return -1
+  if (endsInLetter.test(text.slice(Math.max(0, start - 2), start))) return -1
   let end = start + head.length
   for (const part of others) {
     between.lastIndex = end
-    if (!between.test(folded) || !folded.startsWith(part, between.lastIndex)) return -1
+    if (!between.test(text) || !text.startsWith(part, between.lastIndex)) return -1
     end = between.lastIndex + part.length
   }
   letters.lastIndex = end
-  return letters.test(folded) ? Math.min(letters.lastIndex, end + MAX_WORD_CHARS) : end
+  return letters.test(text) ? letters.lastIndex : end
 }
 
 function wordStart(text: string, wished: number, latest: number): number {

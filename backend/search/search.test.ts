@@ -364,6 +364,12 @@ describe('excerpts', () => {
     expect((await find('рыжий старый кот'))[0]?.excerpt).toContain('[[рыжий, старый кот]]')
   })
 
+  it('show the beginning of a whole file that was pasted into the search', async () => {
+    const file = Array.from({ length: 5000 }, (_, at) => at.toString(36)).join('.')
+    add('Настройки', `<p>${file}</p>`)
+    expect((await find(file))[0]?.excerpt).toMatch(/^\[\[0\.1\.2\./)
+  })
+
   it.each([1, 100])('show what stands around the first match, %i long paragraphs away', async n => {
     const others = `<p>${long}</p>`.repeat(n)
     const link = `<a href="https://ru/горы/${'0'.repeat(500)}">Горыныч</a>`
