@@ -194,7 +194,8 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     if (reveal?.itemId !== itemId || reveal.target.kind !== 'query') return
     const { text } = reveal.target
     usePendingRevealStore.getState().clearQueryFor(itemId)
-    const found = searchNote(view.state.doc, text, { ...NO_SEARCH_FLAGS, literal: true })
+    const all = { ...NO_SEARCH_FLAGS, literal: true }
+    const found = searchNote(view.state.doc, text, all, Number.POSITIVE_INFINITY)
     const word = placeOfWord(found.matches, match => match.textBeside())
     if (!word) return
     const index = found.matches.indexOf(word)
