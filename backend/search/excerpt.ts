@@ -11,7 +11,7 @@ const EXCERPT_CHARS = 200
 const MAX_WORD_CHARS = 100
 
 const endsInLetter = new RegExp(`${LETTER}$`, 'u')
-const letters = new RegExp(`${LETTER}+`, 'uy')
+const letters = new RegExp(`${LETTER}{1,${MAX_WORD_CHARS}}`, 'uy')
 const gap = /[^\p{L}\p{N}\p{M}\p{Co}]+/uy
 const gapInLine = /[^\p{L}\p{N}\p{M}\p{Co}\n]+/uy
 // The same where the text is still HTML: "<b>first</b>&nbsp;second" is one phrase.
@@ -19,6 +19,8 @@ const gapInHtml = new RegExp(
   `(?:[^\\p{L}\\p{N}\\p{M}\\p{Co}<>&]|&#?\\w+;|</?(?:${[...INLINE_TAGS].join('|')})(?:\\s[^<>]*)?>)+`,
   'uy',
 )
+// Tags speak of notes and texts, too, and "&amp;" of "amp".
+const restOfMarkup = /(?<=&\w+);|[^<>]*>/y
 
 interface Match {
   start: number
@@ -114,31 +116,39 @@ function firstPlace(
   between: RegExp,
   findOthers: () => Match | null,
 ): Match | null {
-  const longOnes = words.filter(word => word.length > SHORT_CHARS)
-  return nearestOf(text, longOnes, between) ?? findOthers() ?? nearestOf(text, words, between)
+  const least = Math.min(LONG_CHARS, Math.max(...words.map(({ length }) => length)))
+  const longOnes = words.filter(({ length }) => length >= least)
+  const shortOnes = words.filter(({ length }) => length < least)
+  return nearestOf(text, longOnes, between) ?? findOthers() ?? nearestOf(text, shortOnes, between)
 }
 
 // As items are ranked: the word itself, else one with an ending, else a longer one that begins so. A pattern
 // reads a long page much faster than its letters could be folded.
 function nearestOf(text: string, words: readonly string[], between: RegExp): Match | null {
   if (words.length === 0) return null
-  const written = (word: string) =>
-    word.replace(/./gu, sign => (sign === ' ' ? between.source : `[${sign}${markedForms(sign)}]`))
-  const start = (some: readonly string[]) => `(?<!${LETTER})(?:${some.map(written).join('|')})`
-  // The tags speak of notes and texts, too.
-  const isText = between === gapInHtml ? '(?![^<>]{0,200}>)' : ''
-  for (const pattern of [
-    `${start(words)}(?!${LETTER})`,
-    `${start(words.flatMap(withEndings))}(?!${LETTER})`,
-    `${start(words)}${LETTER}{1,${MAX_WORD_CHARS}}`,
-  ]) {
-    const found = new RegExp(pattern + isText, 'iu').exec(text)
-    if (found) return { start: found.index, end: found.index + found[0].length }
+  // Somebody can paste a whole file into the search: its beginning will do.
+  const starts = words.map(word => word.slice(0, MAX_WORD_CHARS)).join('|')
+  const pattern = starts.replace(/[^|]/gu, sign =>
+    sign === ' ' ? between.source : `[${sign}${markedForms(sign)}]`,
+  )
+  const next = new RegExp(pattern, 'giu')
+  const ended = new Set(words.flatMap(withEndings))
+  const byRank: Match[] = []
+  for (let found = next.exec(text); found && !byRank[0]; found = next.exec(text)) {
+    const start = found.index
+    const end = endOfMatch(text, start, found[0], [], between)
+    if (end < 0) continue
+    const isWhole = end === next.lastIndex
+    const rank = isWhole ? 0 : ended.has(foldCase(text.slice(start, end))) ? 1 : 2
+    if (byRank[rank]) continue
+    restOfMarkup.lastIndex = end
+    if (between === gapInHtml && restOfMarkup.test(text)) next.lastIndex = restOfMarkup.lastIndex
+    else byRank[rank] = { start, end }
   }
-  return null
+  return byRank.find(Boolean) ?? null
 }
 
-const SHORT_CHARS = 3
+const LONG_CHARS = 4
 const LONG_HTML_CHARS = 20_000
 const AROUND_CHARS = 2000
 const PIECE_CHARS = 50_000
@@ -195,21 +205,21 @@ function firstOf(
 }
 
 function endOfMatch(
-  folded: string,
+  text: string,
   start: number,
   head: string,
   others: string[],
   between: RegExp,
 ): number {
-  if (endsInLetter.test(folded.slice(Math.max(0, start - 2), start))) return -1
+  if (endsInLetter.test(text.slice(Math.max(0, start - 2), start))) return -1
   let end = start + head.length
   for (const part of others) {
     between.lastIndex = end
-    if (!between.test(folded) || !folded.startsWith(part, between.lastIndex)) return -1
+    if (!between.test(text) || !text.startsWith(part, between.lastIndex)) return -1
     end = between.lastIndex + part.length
   }
   letters.lastIndex = end
-  return letters.test(folded) ? Math.min(letters.lastIndex, end + MAX_WORD_CHARS) : end
+  return letters.test(text) ? letters.lastIndex : end
 }
 
 function wordStart(text: string, wished: number, latest: number): number {

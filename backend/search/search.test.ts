@@ -349,6 +349,7 @@ describe('excerpts', () => {
     ['Столько дел за столом', 'стол', 'Столько дел за [[столом]]'],
     // There the page will open, which no "по" shall lead to.
     ['По плану, по общим договорам', 'по договор', 'По плану, по общим [[договорам]]'],
+    ['Сны на даче: один сон', 'на сон', 'Сны на даче: один [[сон]]'],
     ['Кот, и пёс, и кот и пёс', 'кот и пес', '[[Кот, и пёс]], и [[кот]] и [[пёс]]'],
     ['Рыжий кот</p><p>спит, и кот спит', 'кот спит', 'Рыжий кот спит, и [[кот спит]]'],
     ['Потом', 'ничего', null],
@@ -363,9 +364,16 @@ describe('excerpts', () => {
     expect((await find('рыжий старый кот'))[0]?.excerpt).toContain('[[рыжий, старый кот]]')
   })
 
+  it('show the beginning of a whole file that was pasted into the search', async () => {
+    const file = Array.from({ length: 5000 }, (_, at) => at.toString(36)).join('.')
+    add('Настройки', `<p>${file}</p>`)
+    expect((await find(file))[0]?.excerpt).toMatch(/^\[\[0\.1\.2\./)
+  })
+
   it.each([1, 100])('show what stands around the first match, %i long paragraphs away', async n => {
     const others = `<p>${long}</p>`.repeat(n)
-    add('Дневник', `<p>Горыныч</p>${others}<p>Поездка в горы</p>${others}<p>горы</p>`)
+    const link = `<a href="https://ru/горы/${'0'.repeat(500)}">Горыныч</a>`
+    add('Дневник', `<p>${link}</p>${others}<p>Поездка в горы</p>${others}<p>горы</p>`)
     const [hit] = await find('горы')
     expect(hit?.excerpt).toMatch(/^…[^[]{20,70} Поездка в \[\[горы\]\] и так [^[]{60,150}…$/)
   })

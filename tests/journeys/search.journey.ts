@@ -77,7 +77,8 @@ test('a word that is found in code or in the title of a section is written on th
   const { page } = app
   await leaveWelcome(page)
   const body =
-    '<h2>Firefox, werewolf, share</h2><div class="note-code-block"><span class="note-code-source-store">let fox = 1</span></div>' +
+    `<h2>Firefox, werewolf, ${'share '.repeat(5001)}</h2>` +
+    '<div class="note-code-block"><span class="note-code-source-store">let fox = 1</span></div>' +
     '<div class="note-section"><span class="note-section-title">Hare here</span><div class="note-section-body"><p>in it</p></div></div>' +
     '<p>The wolf below</p>'
   await page.evaluate(async body => {

@@ -5,7 +5,6 @@ import type { Transaction } from 'prosemirror-state'
 import { SEARCH_COUNT_CAP } from '../../../shared/limits'
 import { foldLetters } from '../../../shared/text/fold-letters'
 import { typedText } from '../../../shared/text/hidden-signs'
-import { placeOfWord } from '../../../shared/text/place-of-word'
 import { readBlockText, replaceInBlockText, type TextRange } from './block-texts'
 import type { DrawnText } from './drawn-texts'
 
@@ -31,6 +30,7 @@ export interface NoteMatch extends TextRange {
   inBlock?: TextRange
   // Of a text that isn't the page's.
   drawn?: Range
+  textBeside(): readonly [before: string, behind: string]
 }
 
 export interface NoteSearchOutcome {
@@ -147,8 +147,9 @@ export function searchNote(
     for (let hit = cursor.next(); !hit.done; hit = cursor.next()) {
       // To the cursor й is и with a mark, and "мои" stands in "мой".
       if ('precise' in hit.value && !hit.value.precise) continue
-      const from = placeAmong(hidden, hit.value.from)
-      const to = placeAmong(hidden, hit.value.to)
+      const { from: start, to: end } = hit.value
+      const from = placeAmong(hidden, start)
+      const to = placeAmong(hidden, end)
       if (from === to) {
         hasEmpty = true
         continue
@@ -162,6 +163,8 @@ export function searchNote(
       }
       if (matches.length >= cap)
         return { matches, capped: true, invalid: false, replaceable: false, others }
+      const textBeside = () =>
+        [text.sliceString(Math.max(0, start - 2), start), text.sliceString(end, end + 2)] as const
       matches.push(
         isApart
           ? {
@@ -169,24 +172,14 @@ export function searchNote(
               to: pos + (node?.nodeSize ?? 0),
               inBlock: { from, to },
               ...(rangeOf && { drawn: rangeOf({ from, to }) }),
+              textBeside,
             }
-          : { from: pos + 1 + from, to: pos + 1 + to },
+          : { from: pos + 1 + from, to: pos + 1 + to, textBeside },
       )
     }
   }
   const invalid = hasEmpty && matches.length === 0
   return { matches, capped: false, invalid, replaceable: !flags.regexp, others }
-}
-
-export function matchOfWord(doc: Node, matches: readonly NoteMatch[]): NoteMatch | undefined {
-  const textOf = (from: number, to: number) =>
-    doc.textBetween(Math.max(0, from), Math.min(to, doc.content.size), '\n', '\ufffc')
-  return placeOfWord(matches, ({ from, to, inBlock }) => {
-    const block = inBlock && doc.nodeAt(from)
-    if (!block) return [textOf(from - 2, from), textOf(to, to + 2)]
-    const { text = '' } = readBlockText(block) ?? {}
-    return [text.slice(0, inBlock.from).slice(-2), text.slice(inBlock.to, inBlock.to + 2)]
-  })
 }
 
 function withDrawn(blocks: SearchBlock[], drawn: readonly DrawnText[]): SearchBlock[] {

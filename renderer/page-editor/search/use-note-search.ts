@@ -2,6 +2,7 @@ import { EditorView as CodeView } from '@codemirror/view'
 import { Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { placeOfWord } from '../../../shared/text/place-of-word'
 import { usePendingRevealStore } from '../../items'
 import { tryExpression } from '../../text-editor'
 import { focusedText } from '../../ui'
@@ -18,7 +19,6 @@ import { hiddenRows } from '../tables/contents/filter-plugin'
 import { drawnBlockText, readBlockText } from './block-texts'
 import { drawnTexts, scrollInFrame } from './drawn-texts'
 import {
-  matchOfWord,
   NO_SEARCH_FLAGS,
   NOTHING_SOUGHT,
   type NoteMatch,
@@ -194,8 +194,9 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     if (reveal?.itemId !== itemId || reveal.target.kind !== 'query') return
     const { text } = reveal.target
     usePendingRevealStore.getState().clearQueryFor(itemId)
-    const found = searchNote(view.state.doc, text, { ...NO_SEARCH_FLAGS, literal: true })
-    const word = matchOfWord(view.state.doc, found.matches)
+    const all = { ...NO_SEARCH_FLAGS, literal: true }
+    const found = searchNote(view.state.doc, text, all, Number.POSITIVE_INFINITY)
+    const word = placeOfWord(found.matches, match => match.textBeside())
     if (!word) return
     const index = found.matches.indexOf(word)
     setFlags(NO_SEARCH_FLAGS)
