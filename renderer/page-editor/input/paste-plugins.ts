@@ -352,7 +352,9 @@ export function pastePlugin(): Plugin {
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null
         if (!block?.isTextblock || !block.textContent.includes('\n')) {
           if (isEntry) return asEntries(slice) ?? slice
-          return contextInTable($place) ? withoutBlankEnd(slice) : slice
+          // In front of words it ends a line of its own.
+          const isBeforeWords = !isForeign && isInFrontOfWords($place)
+          return contextInTable($place) && !isBeforeWords ? withoutBlankEnd(slice) : slice
         }
         const apart = new Slice(plainLines(block.textContent), 0, 0)
         return (isEntry && asEntries(apart)) || apart

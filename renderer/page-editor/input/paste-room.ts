@@ -142,9 +142,11 @@ function withPlainLast(content: Fragment, open: number, around?: Node): Fragment
   if (withoutLastBlank(last.content, open - 1).size > 0) {
     return replaceLast(last.copy(withPlainLast(last.content, open - 1, last)))
   }
-  // In a list it is a point or a task.
-  const isInList = around && (isList(around) || around.type.name === 'list_item')
-  return replaceLast((isInList && last.type.createAndFill()) || emptyParagraph(last.type.schema))
+  // In a list it is a point or a task, and beside a column another one.
+  const isPart =
+    around &&
+    (isList(around) || around.type.name === 'list_item' || around.type.spec.traits?.isGrid)
+  return replaceLast((isPart && last.type.createAndFill()) || emptyParagraph(last.type.schema))
 }
 
 // It begins where the other one began.

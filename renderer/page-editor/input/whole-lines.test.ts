@@ -120,15 +120,18 @@ it.each([
   cells(tasks('a', 'b'), p('y')) + p('y'),
   `<div class="note-layout"><div class="note-layout-row"><div class="note-layout-col">${p('a', 'b')}</div></div></div>${p('y')}`,
 ])(
-  'a line that is copied in a cell or column and pasted over itself leaves all as it was: %s',
+  'a line of a cell or column, pasted over itself or where it was cut, leaves all as it was: %s',
   page => {
-    const session = openPage(page)
-    const { view } = session
-    const before = session.getValue()
-    select(session, startOf(session, 'a'), startOf(session, 'b'))
-    const { dom } = view.serializeForClipboard(view.state.selection.content())
-    view.pasteHTML(dom.innerHTML, new Event('paste') as ClipboardEvent)
-    expect(session.getValue()).toBe(before)
+    for (const isCut of [false, true]) {
+      const session = openPage(page)
+      const { view } = session
+      const before = session.getValue()
+      select(session, startOf(session, 'a'), startOf(session, 'b'))
+      const { dom } = view.serializeForClipboard(view.state.selection.content())
+      if (isCut) press(session, 'Delete')
+      view.pasteHTML(dom.innerHTML, new Event('paste') as ClipboardEvent)
+      expect(session.getValue()).toBe(before)
+    }
   },
 )
 
