@@ -14,10 +14,8 @@ export function forLines(state: EditorState): EditorState {
   const { selection } = state
   const $to = endOfLines(selection)
   if ($to === selection.$to) return state
-  const ranges = selection.ranges.map(
-    range => new SelectionRange(range.$from, range.$from.max(range.$to.min($to))),
-  )
-  const meant = Object.create(selection, { ranges: { value: ranges }, $to: { value: $to } })
+  const ranges = [new SelectionRange(selection.$from, $to)]
+  const meant = Object.create(selection, { ranges: { value: ranges } })
   return Object.create(state, { selection: { value: meant }, tr: { get: () => state.tr } })
 }
 

@@ -97,10 +97,11 @@ export function behindFramesPlugin(): Plugin {
         const cleared = isAcross ? deleteForWords(view.state) : null
         if (cleared) replaceSelected(view, cleared.setMeta(PASTE_ROOM_TR, true))
         const { selection, tr } = view.state
-        // It isn't about a frame below whole lines.
-        const isLeaving = endsAtNextLine(selection) && !isInFrame(selection)
-        if (isLeaving) deleteUpToLine(tr, selection)
-        else tr.deleteSelection()
+        if (endsAtNextLine(selection) && !isInFrame(selection)) {
+          // It isn't about a frame below whole lines, nor about one that goes with them.
+          if (selection.$from.index(-1) === 0) return false
+          deleteUpToLine(tr, selection)
+        } else tr.deleteSelection()
         const frame = frameAround(tr.selection.$from)
         if (!frame) return false
         const html = clipboardData?.getData('text/html') ?? ''

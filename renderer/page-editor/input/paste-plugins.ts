@@ -35,6 +35,7 @@ import {
   leaveNextLine,
   makeLineAbove,
   makeTaskOfEmptyPoint,
+  outOfCell,
   withOpenLines,
   withoutLineEnd,
 } from './paste-room'
@@ -72,9 +73,7 @@ export function tablePastePlugin(): Plugin {
         // Copied from a page, it keeps its own form.
         const isForeign = !html.includes('data-pm-slice') && html.length <= NOTE_PASTE_PAGE_CHARS
         const isAlone = slice.content.childCount === 1 && slice.content.firstChild === copied
-        // Words out of a cell come with the table around them, open down to their line.
-        const isWhole = isAlone && slice.openStart < 2
-        if (copied && !isInCells && (isForeign || isWhole)) {
+        if (copied && !isInCells && (isForeign || isAlone)) {
           const { width } = TableMap.get(copied)
           const widths = isForeign && parseClipboardColWidths(html, width, bandWidthAt(view))
           return insertTable(state, dispatch, copied, widths || undefined)
@@ -328,7 +327,7 @@ export function pastePlugin(): Plugin {
         return isForeign ? keepStyleSheets(html) : html
       },
       transformPasted(pasted, view) {
-        const whole = withWholeSections(pasted, isForeign && !view.dragging)
+        const whole = withWholeSections(outOfCell(pasted), isForeign && !view.dragging)
         // In any other form they could take the place of the frame, and of its title.
         const $place = placeIn(view)
         const frame = frameAround($place)
@@ -353,7 +352,9 @@ export function pastePlugin(): Plugin {
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null
         if (!block?.isTextblock || !block.textContent.includes('\n')) {
           if (isEntry) return asEntries(slice) ?? slice
-          return contextInTable($place) ? withoutBlankEnd(slice) : slice
+          // In front of words it ends a line of its own.
+          const isBeforeWords = !isForeign && isInFrontOfWords($place)
+          return contextInTable($place) && !isBeforeWords ? withoutBlankEnd(slice) : slice
         }
         const apart = new Slice(plainLines(block.textContent), 0, 0)
         return (isEntry && asEntries(apart)) || apart

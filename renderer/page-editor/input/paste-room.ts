@@ -88,6 +88,19 @@ function beginsPoint($place: ResolvedPos): boolean {
   return $place.node(-1).type.name === 'list_item' && $place.index(-1) === 0
 }
 
+// Those out of a cell or column come with the table or columns around them, which would come along.
+export function outOfCell(slice: Slice): Slice {
+  const { openStart, openEnd } = slice
+  let [lines, { content }] = [slice, slice]
+  for (let depth = 1; depth < Math.min(openStart, openEnd) && content.childCount === 1; depth++) {
+    const around = content.child(0)
+    const { isolating, traits } = around.type.spec
+    content = around.content
+    if (isolating && !traits?.isGrid) lines = new Slice(content, openStart - depth, openEnd - depth)
+  }
+  return lines
+}
+
 // Those of a whole page come closed: beside them the empty line would stay, in a list of tasks two.
 export function withOpenLines({ content, openStart, openEnd }: Slice): Slice {
   const depthOf = (line: Node | null, open: number) => (line?.isTextblock ? 1 : open)
@@ -116,9 +129,10 @@ function withoutLastBlank(content: Fragment, open: number): Fragment {
 
 // Whole lines are selected up to the next one, whose form isn't copied: whoever pastes them and writes on
 // would write a heading, or a task that is done.
-export function withPlainEnd({ content, openStart, openEnd }: Slice): Slice {
-  const plain = withPlainLast(content, openEnd)
-  return new Slice(plain, openStart, Slice.maxOpen(plain, false).openEnd)
+export function withPlainEnd(slice: Slice): Slice {
+  const plain = withPlainLast(slice.content, slice.openEnd)
+  if (plain === slice.content) return slice
+  return new Slice(plain, slice.openStart, Slice.maxOpen(plain).openEnd)
 }
 
 function withPlainLast(content: Fragment, open: number, around?: Node): Fragment {
@@ -128,9 +142,11 @@ function withPlainLast(content: Fragment, open: number, around?: Node): Fragment
   if (withoutLastBlank(last.content, open - 1).size > 0) {
     return replaceLast(last.copy(withPlainLast(last.content, open - 1, last)))
   }
-  // In a list it is a point or a task.
-  const isInList = around && (isList(around) || around.type.name === 'list_item')
-  return replaceLast((isInList && last.type.createAndFill()) || emptyParagraph(last.type.schema))
+  // In a list it is a point or a task, and beside a column another one.
+  const isPart =
+    around &&
+    (isList(around) || around.type.name === 'list_item' || around.type.spec.traits?.isGrid)
+  return replaceLast((isPart && last.type.createAndFill()) || emptyParagraph(last.type.schema))
 }
 
 // It begins where the other one began.

@@ -399,11 +399,15 @@ it.each([
 it.each([
   [`<ul>${li('а', 'б')}</ul>`, `<ul>${li('а', 'б')}</ul>`],
   ['<table><tr><td>а</td></tr></table>', `${cells('<td><p>а</p></td>')}<p><br></p>`],
-])('%s, pasted over the line above a section, takes its place', (html, pasted) => {
-  const editor = open(`<p>1</p>${section('<p>2</p>')}<p>3</p>`)
-  const { doc, tr } = editor.view.state
-  editor.view.dispatch(tr.setSelection(TextSelection.create(doc, 1, 5)))
-  expect(paste(html, editor)).toBe(`${pasted}${section('<p>2</p>')}<p>3</p>`)
+])('%s, pasted over the line or callout above a section, takes its place', (html, pasted) => {
+  const callout = '<div class="note-callout"><div class="note-callout-body"><p>1</p></div></div>'
+  for (const above of ['<p>1</p>', callout]) {
+    const editor = open(`${above}${section('<p>2</p>')}<p>3</p>`)
+    const { doc, tr } = editor.view.state
+    const [from, to] = [Selection.atStart(doc).from, doc.firstChild!.nodeSize + 2]
+    editor.view.dispatch(tr.setSelection(TextSelection.create(doc, from, to)))
+    expect(paste(html, editor)).toBe(`${pasted}${section('<p>2</p>')}<p>3</p>`)
+  }
 })
 
 it('pasted over a line and the columns below it, a text leaves no empty columns, and is taken back at once', () => {

@@ -104,6 +104,7 @@ it.each([
   [tasks('a', 'b'), tasks('a', 'c').replace(/true(?=[^=]+$)/, 'false')],
   [list(p('a'), '<p style="text-align: center">b</p>'), list(p('a'), p('c'))],
   [list(p('a') + list(p('b'))), list(p('a') + list(p('c')))],
+  [cells(p('a', 'b')), p('a', 'c')],
 ])('a copied line keeps its form, and brings nothing of the next one along: %s', (page, after) => {
   const source = openPage(page)
   select(source, startOf(source, 'a'), startOf(source, 'b'))
@@ -113,6 +114,26 @@ it.each([
   type(session, 'c')
   expect(session.getValue().replace(/<input[^>]*>/g, '')).toBe(after)
 })
+
+it.each([
+  cells(p('a', 'b'), p('y')) + p('y'),
+  cells(tasks('a', 'b'), p('y')) + p('y'),
+  `<div class="note-layout"><div class="note-layout-row"><div class="note-layout-col">${p('a', 'b')}</div></div></div>${p('y')}`,
+])(
+  'a line of a cell or column, pasted over itself or where it was cut, leaves all as it was: %s',
+  page => {
+    for (const isCut of [false, true]) {
+      const session = openPage(page)
+      const { view } = session
+      const before = session.getValue()
+      select(session, startOf(session, 'a'), startOf(session, 'b'))
+      const { dom } = view.serializeForClipboard(view.state.selection.content())
+      if (isCut) press(session, 'Delete')
+      view.pasteHTML(dom.innerHTML, new Event('paste') as ClipboardEvent)
+      expect(session.getValue()).toBe(before)
+    }
+  },
+)
 
 it('a line whose end was cut up to a heading and is pasted back leaves that as it was', () => {
   const page = '<p>abc</p><h2>b</h2>'
