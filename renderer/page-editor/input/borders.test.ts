@@ -147,6 +147,20 @@ it.each<[string, (page: EditorSession) => void, string]>([
   },
 )
 
+// Selected from below, as far as the place behind А.
+it.each([
+  ['the line below it', `${lines('А')}<hr>${lines('Б')}<hr>`, 1],
+  ['words above it', `${lines('АГ')}<hr>${lines('Б')}<hr>`, 0],
+])('Delete over a block and %s leaves the caret where they stood', (_what, value, end) => {
+  const page = open(value)
+  const { doc, tr } = page.view.state
+  const [below, above] = [placeOf(doc, 'Б') + end, placeOf(doc, 'А') + 1]
+  page.view.dispatch(tr.setSelection(TextSelection.create(doc, below, above)))
+  press(page, 'Delete')
+  type(page, 'Ж')
+  expect(page.view.state.doc.firstChild?.textContent).toBe('АЖ')
+})
+
 it.each([
   ['Backspace', 'Ж', 1],
   ['Delete', 'БВ', 0],
