@@ -70,8 +70,7 @@ export function extendSelection(key: ArrowKey): Command {
     }
     const dir = directionOf(key)
     const edge = dir < 0 ? $head.start() : $head.end()
-    // Out of a column, the line's end comes first as well.
-    const beside = $head.pos === edge ? null : lineBesideCell(view, key)
+    const beside = lineBesideCell(view, key)
     const next = beside ?? nextLine(view, key)
     if (!next) return false
     const isBlock = beside !== null || isBesideBlock($head, next, dir)
@@ -114,19 +113,19 @@ function nextLine(view: EditorView, key: ArrowKey): ResolvedPos | null {
   const dir = directionOf(key)
   const edge = dir < 0 ? $head.start() : $head.end()
   const isLeaving = isVertical(key) ? isSameLine(view, $head.pos, edge) : $head.pos === edge
-  return isLeaving ? lineBeyond($head, dir) : null
+  return isLeaving ? lineBeyond(selection, dir) : null
 }
 
-// Tables, columns and what is folded are passed over: from outside they are selected as a whole.
-// At the ends of the page it is the end of the line itself.
-function lineBeyond($head: ResolvedPos, dir: -1 | 1): ResolvedPos | null {
+// Tables, columns and what is folded are passed over: from outside they are selected as a whole, unless
+// the selection begins in them. At the ends of the page it is the end of the line itself.
+function lineBeyond({ $anchor, $head }: Selection, dir: -1 | 1): ResolvedPos | null {
   let from = dir < 0 ? $head.before() : $head.after()
   for (;;) {
     const next = Selection.findFrom($head.doc.resolve(from), dir, true)?.$head
     if (!next) return $head.doc.resolve(dir < 0 ? $head.start() : $head.end())
     const shared = $head.sharedDepth(next.pos)
     if (closedDepth($head, shared)) return null
-    const depth = closedDepth(next, shared)
+    const depth = closedDepth(next, Math.max(shared, $anchor.sharedDepth(next.pos)))
     if (!depth) return next
     from = dir < 0 ? next.before(depth) : next.after(depth)
   }
