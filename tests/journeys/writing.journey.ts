@@ -661,6 +661,15 @@ test('arrows lead out of tasks, and selections take what they show', async ({ ap
   await expect(text(page).locator('> *')).toHaveText(['паспорт', 'виза'])
   await press('Control+KeyA', 'Control+KeyA', 'Delete')
 
+  // Each row of a long line is one press, there and back.
+  await keyboard.type('вдаль '.repeat(50))
+  await press('Enter')
+  await keyboard.type('дом')
+  await press('Home', ...['Up', 'Up', 'Up', 'Down', 'Down', 'Down'].map(way => `Shift+Arrow${way}`))
+  await keyboard.type('!')
+  await expect(text(page).locator('> p').last()).toHaveText('!дом')
+  await press('Control+KeyA', 'Control+KeyA', 'Delete')
+
   // From below a list and back, the first letter isn't taken along.
   await keyboard.type('- хлеб')
   await press('Enter', 'Enter')
@@ -675,6 +684,9 @@ test('arrows lead out of tasks, and selections take what they show', async ({ ap
   await keyboard.type('сад')
   await text(page).locator('.note-layout p').last().click()
   await keyboard.type('лук')
+  await press('Home', ...['Down', 'Down', 'Up', 'Up'].map(way => `Shift+Arrow${way}`))
+  await keyboard.type('-')
+  await expect(text(page).locator('.note-layout')).toContainText('-лук')
   await press('Home', 'Shift+ArrowDown', 'Delete')
   await expect(text(page).locator('.note-layout')).not.toContainText('лук')
   await expect(text(page).locator('> p').last()).toHaveText('сад')

@@ -155,14 +155,12 @@ export function behindFramesPlugin(): Plugin {
   })
 }
 
-// Without the ends of the lines that they were selected from. Null: more is selected.
-function blocksAlone({ content }: Slice, selection: Selection): Slice | null {
+// Without the ends of the lines that they were selected from. Null: more is selected, or something else dragged.
+function blocksAlone(slice: Slice, selection: Selection): Slice | null {
   const { from, to } = reachOverBlocks(selection)
   const { doc } = selection.$from
-  const isAlone = selection.from < from && to < selection.to
-  if (!isAlone || doc.resolve(from).depth + doc.resolve(to).depth > 0) return null
-  const [start, end] = [content.firstChild?.nodeSize ?? 0, content.lastChild?.nodeSize ?? 0]
-  return new Slice(content.cut(start, content.size - end), 0, 0)
+  const isAlone = selection.from < from && to < selection.to && slice.eq(selection.content())
+  return isAlone && doc.resolve(from).sameParent(doc.resolve(to)) ? doc.slice(from, to, true) : null
 }
 
 // Its words alone are copied: the form belongs to the whole line.

@@ -147,6 +147,20 @@ it.each<[string, (page: EditorSession) => void, string]>([
   },
 )
 
+// Selected from below, as far as the place behind А.
+it.each([
+  ['the line below it', `${lines('А')}<hr>${lines('Б')}<hr>`, 1],
+  ['words above it', `${lines('АГ')}<hr>${lines('Б')}<hr>`, 0],
+])('Delete over a block and %s leaves the caret where they stood', (_what, value, end) => {
+  const page = open(value)
+  const { doc, tr } = page.view.state
+  const [below, above] = [placeOf(doc, 'Б') + end, placeOf(doc, 'А') + 1]
+  page.view.dispatch(tr.setSelection(TextSelection.create(doc, below, above)))
+  press(page, 'Delete')
+  type(page, 'Ж')
+  expect(page.view.state.doc.firstChild?.textContent).toBe('АЖ')
+})
+
 it.each([
   ['Backspace', 'Ж', 1],
   ['Delete', 'БВ', 0],
@@ -316,16 +330,22 @@ it('a list that is dropped into a section comes behind it', () => {
   expect([...placesOfWords(view.state.doc).keys()]).toEqual(['В', 'А', 'Б'])
 })
 
-it('a file that is dropped into a section costs no text that is selected elsewhere', () => {
-  const file = '<div class="note-file-chip" data-file-id="f"></div>'
-  const page = open(lines('А') + file + section(false)('', 'Б', 'В'))
-  select(page, 'А')
-  const { doc } = page.view.state
-  drag(page.view, placeOf(doc, 'В'), NodeSelection.create(doc, 3))
-  expect(String(page.view.state.doc)).toBe(
-    'doc(paragraph("А"), section(paragraph("БВ")), file_attachment_chip, paragraph)',
-  )
-})
+it.each([
+  ['text', 1, 2],
+  ['divider', 2, 5],
+])(
+  'a file that is dropped into a section costs no %s that is selected elsewhere',
+  (_what, ...ends) => {
+    const file = '<div class="note-file-chip" data-file-id="f"></div>'
+    const page = open(`${lines('А')}<hr>${lines('Г')}${file}${section(false)('', 'Б', 'В')}`)
+    const { doc, tr } = page.view.state
+    page.view.dispatch(tr.setSelection(TextSelection.create(doc, ...ends)))
+    drag(page.view, placeOf(doc, 'В'), NodeSelection.create(doc, 7))
+    expect(String(page.view.state.doc)).toBe(
+      'doc(paragraph("А"), horizontal_rule, paragraph("Г"), section(paragraph("БВ")), file_attachment_chip, paragraph)',
+    )
+  },
+)
 
 it.each([
   ['heading', 'section', '<h2>Ж</h2>', '<h2>Ж</h2>'],
@@ -490,8 +510,7 @@ function drag(view: EditorView, to: number, block?: NodeSelection): void {
   const { doc, selection, tr } = view.state
   if (selection.empty) view.dispatch(tr.setSelection(NodeSelection.create(doc, 0)))
   const moved = block ?? view.state.selection
-  const slice = moved.content()
-  const { dom, text } = view.serializeForClipboard(slice)
+  const { dom, text, slice } = view.serializeForClipboard(moved.content())
   const node = moved instanceof NodeSelection ? moved : undefined
   Object.assign(view, { dragging: { slice, move: true, node } })
   drop(view, to, kind => (kind === 'text/html' ? dom.innerHTML : text))

@@ -63,15 +63,18 @@ export function extendSelection(key: ArrowKey): Command {
       dispatch?.(tr.setSelection(extended).scrollIntoView())
       return true
     }
-    // Over a block the head comes to the end of the line above it. Who has pressed Home takes that line next.
+    // Who has pressed Home takes one row after the other. Over a block the head comes to the end of the row
+    // above it, and from the beginning of one Chromium skips the next.
     const isAtEnd = key === 'up' && last && $head.pos === $head.end()
-    if (isAtEnd && isWholeBlockBetween($head, last.former.$head) && isAtStart(view, $anchor)) {
-      return extendTo(startOfRow(view, $head))
+    const isOverBlock = isAtEnd && isWholeBlockBetween($head, last.former.$head)
+    const hasRowAbove = view.coordsAtPos($head.start()).top < view.coordsAtPos($head.pos).top
+    const isInRows = key === 'up' && hasRowAbove && isAtStart(view, $head)
+    if ((isOverBlock || isInRows) && isAtStart(view, $anchor)) {
+      return extendTo(startOfRow(view, $head, isOverBlock ? 0.5 : -0.5))
     }
     const dir = directionOf(key)
     const edge = dir < 0 ? $head.start() : $head.end()
-    // Out of a column, the line's end comes first as well.
-    const beside = $head.pos === edge ? null : lineBesideCell(view, key)
+    const beside = lineBesideCell(view, key)
     const next = beside ?? nextLine(view, key)
     if (!next) return false
     const isBlock = beside !== null || isBesideBlock($head, next, dir)
@@ -95,11 +98,12 @@ function isBesideBlock($head: ResolvedPos, next: ResolvedPos, dir: -1 | 1): bool
 }
 
 // Whoever has pressed Home means the beginning of the next line, too. Where that stands further out, its
-// first letters would come along.
+// first letters would come along, and from a row in the middle of one Chromium finds no way back.
 function isFromStart(view: EditorView, next: ResolvedPos): boolean {
   const { $anchor, $head } = view.state.selection
   const isFurther = view.coordsAtPos($head.pos).left !== view.coordsAtPos(next.start()).left
-  return isAtStart(view, $anchor) && isAtStart(view, $head) && isFurther
+  const isInRows = !isSameLine(view, next.pos, next.start())
+  return isAtStart(view, $anchor) && isAtStart(view, $head) && (isFurther || isInRows)
 }
 
 function isAtStart(view: EditorView, $pos: ResolvedPos): boolean {
@@ -114,19 +118,19 @@ function nextLine(view: EditorView, key: ArrowKey): ResolvedPos | null {
   const dir = directionOf(key)
   const edge = dir < 0 ? $head.start() : $head.end()
   const isLeaving = isVertical(key) ? isSameLine(view, $head.pos, edge) : $head.pos === edge
-  return isLeaving ? lineBeyond($head, dir) : null
+  return isLeaving ? lineBeyond(selection, dir) : null
 }
 
-// Tables, columns and what is folded are passed over: from outside they are selected as a whole.
-// At the ends of the page it is the end of the line itself.
-function lineBeyond($head: ResolvedPos, dir: -1 | 1): ResolvedPos | null {
+// Tables, columns and what is folded are passed over: from outside they are selected as a whole, unless
+// the selection begins in them. At the ends of the page it is the end of the line itself.
+function lineBeyond({ $anchor, $head }: Selection, dir: -1 | 1): ResolvedPos | null {
   let from = dir < 0 ? $head.before() : $head.after()
   for (;;) {
     const next = Selection.findFrom($head.doc.resolve(from), dir, true)?.$head
     if (!next) return $head.doc.resolve(dir < 0 ? $head.start() : $head.end())
     const shared = $head.sharedDepth(next.pos)
     if (closedDepth($head, shared)) return null
-    const depth = closedDepth(next, shared)
+    const depth = closedDepth(next, Math.max(shared, $anchor.sharedDepth(next.pos)))
     if (!depth) return next
     from = dir < 0 ? next.before(depth) : next.after(depth)
   }
@@ -194,9 +198,10 @@ function placeInLine(
   return Math.min(Math.max(found, line.start()), line.end())
 }
 
-function startOfRow(view: EditorView, $pos: ResolvedPos): number {
+// `down`: so many heights of a letter below the top of the row where the place is.
+function startOfRow(view: EditorView, $pos: ResolvedPos, down: number): number {
   const { top, bottom } = view.coordsAtPos($pos.pos)
   const { left } = view.coordsAtPos($pos.start())
-  const found = view.posAtCoords({ left, top: (top + bottom) / 2 })?.pos ?? 0
+  const found = view.posAtCoords({ left, top: top + (bottom - top) * down })?.pos ?? 0
   return Math.max(found, $pos.start())
 }

@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model'
 import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state'
-import { beginsWithText, deleteApart, emptyParagraph } from '../../core/document-rules'
+import { beginsWithText, caretBeside, deleteApart, emptyParagraph } from '../../core/document-rules'
 import type { Reach } from '../../core/reach'
 import { isWholeBlockBetween } from '../../core/whole-blocks'
 import { beforeNextLine } from '../../core/whole-lines'
@@ -73,10 +73,9 @@ export function deleteAcrossCells(state: EditorState): Transaction | null {
     if (piece.isWhole) tr.replaceWith(piece.from, piece.to, emptyParagraph(doc.type.schema))
     else deleteApart(tr, doc.resolve(piece.from), doc.resolve(piece.to))
   }
-  const { anchor } = selection
-  const place = from <= anchor && anchor <= to ? from : anchor
-  const caret = Selection.near(tr.doc.resolve(tr.mapping.map(place, -1)), 1)
-  return tr.setSelection(caret).scrollIntoView()
+  // Where nothing but blocks goes, it stays in the line that they were selected from.
+  const place = tr.mapping.map(from === selection.from ? from : selection.anchor, -1)
+  return tr.setSelection(caretBeside(tr.doc, place, -1)).scrollIntoView()
 }
 
 // Blocks can only be selected from the lines beside them: of a line of which nothing is selected nothing is
