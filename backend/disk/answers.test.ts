@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -206,4 +206,43 @@ it.each([
   await expect.poll(statuses).toEqual(new Set(['ok']))
   await app.close()
   for (const path of new Set([disk.path, place])) rmSync(path, { recursive: true })
+})
+
+it('attachments that a folder keeps waiting hold up no text, and go on once it is mounted anew', async () => {
+  const { app } = startPage()
+  const cloud = disk.path
+  const mount = (id: number) => {
+    const folder = cloud.replaceAll(' ', '\\040')
+    disk.mounts = `${id} 1 0:${id} / ${folder} rw - nfs4 nas:/ rw\n`
+  }
+  mount(2)
+  const folder = { backendType: 'folder', folderPath: cloud } as const
+  await app.invoke('sync:founder', { ...folder, cloudKey: false })
+  await app.invoke('sync:run')
+
+  disk.path = join(cloud, 'blobs')
+  disk.isHanging = true
+  disk.most = 0
+  const itemId = app.invoke('items:list')[0]?.id ?? ''
+  const save = (text: string) =>
+    app.invoke('attachments:save', { itemId, mime: 'image/png', bytes: Buffer.from(text) })
+  const pictures = await Promise.all(['1', '2', '3', '4'].map(save))
+  app.invoke('items:update', {
+    id: itemId,
+    body: pictures.map(({ url }) => `<img src="${url}">`).join(''),
+  })
+  await app.invoke('sync:run')
+  await expect.poll(() => disk.most).toBeGreaterThan(0)
+  app.invoke('items:update', { id: itemId, title: 'Смета на июнь' })
+  // The four pictures are left.
+  expect(await app.invoke('sync:run')).toMatchObject({ lastError: null, outboxCount: 4 })
+  await sleep(1100)
+  expect(disk.most).toBe(1)
+
+  disk.isHanging = false
+  mount(3)
+  await expect.poll(() => readdirSync(disk.path)).toHaveLength(4)
+  for (const { resolve } of disk.waiting.splice(0)) resolve()
+  await app.close()
+  rmSync(cloud, { recursive: true })
 })

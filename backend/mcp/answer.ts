@@ -31,13 +31,10 @@ export async function answerAssistant(
   if (request.method !== 'POST') {
     return sendJson(response, 405, { error: 'method_not_allowed' }, { Allow: 'POST' })
   }
-  const id = request.headers[SESSION_HEADER]
-  let clientId = typeof id === 'string' ? nameIn(id) : undefined
-  // After this clients begin anew.
-  if (clientId === null) return sendJson(response, 404, { error: 'session_not_found' })
   const text = await readText(request, MAX_REQUEST_BYTES)
   if (text === null) return sendJson(response, 413, { error: 'too_large' })
   const message = parse(text)
+  let clientId = nameIn(request.headers[SESSION_HEADER])
   if (isInitializeRequest(message)) {
     clientId = message.params.clientInfo.name.slice(0, MAX_NAME_CHARS)
     response.setHeader(SESSION_HEADER, idOf(clientId))
@@ -58,10 +55,10 @@ function idOf(name: string): string {
   return `${randomUUID()}.${Buffer.from(name).toString('base64url')}`
 }
 
-// Null: no id that this program gives.
-function nameIn(id: string): string | null {
-  const name = /^[0-9a-f-]{36}\.([\w-]{0,400})$/.exec(id)?.[1]
-  return name === undefined ? null : Buffer.from(name, 'base64url').toString()
+// Empty: nobody knows it. The id can be one that an earlier version gave.
+function nameIn(id: unknown): string {
+  const name = String(id).split('.')[1] ?? ''
+  return Buffer.from(name, 'base64url').toString().slice(0, MAX_NAME_CHARS)
 }
 
 // Null is no message: the protocol has an answer to that.
@@ -73,11 +70,7 @@ function parse(text: string): unknown {
   }
 }
 
-function serverFor(
-  clientId: string | undefined,
-  context: ReadingNeeds,
-  log: McpServer['log'],
-): Server {
+function serverFor(clientId: string, context: ReadingNeeds, log: McpServer['log']): Server {
   const { appVersion } = context.host.build
   const server = new Server(
     { name: 'zelkora', version: appVersion },

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { inspect } from 'node:util'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
@@ -182,13 +183,20 @@ it('ends what was open when the token is renewed, and lets no web page in', asyn
   expect(await ask(await connect(), 'project_outline', {})).toContain(app.projectId)
 
   const hello = { port, method: 'POST', path: '/mcp' }
+  const ping = JSON.stringify({ jsonrpc: '2.0', id: 1, method: 'ping' })
   const Authorization = `Bearer ${tokenNow()}`
+  const kinds = {
+    'Content-Type': 'application/json',
+    Accept: 'application/json, text/event-stream',
+  }
   for (const [status, headers] of [
     [403, { Authorization, Origin: 'http://localhost:3000' }],
     [403, { Authorization, Host: `evil.example:${port}` }],
-    [404, { Authorization, 'Mcp-Session-Id': 'guessed' }],
+    // Connected before the program was updated.
+    [200, { Authorization, 'Mcp-Session-Id': randomUUID() }],
   ] as const) {
-    expect((await call({ ...hello, headers }, '{}')).status).toBe(status)
+    const answer = await call({ ...hello, headers: { ...kinds, ...headers } }, ping)
+    expect(answer.status).toBe(status)
   }
 })
 

@@ -186,7 +186,9 @@ export class Engine {
     this.watch?.stop()
     this.stopping.abort(new Error('Sync was stopped'))
     this.storage.close?.()
-    await Promise.all([this.running, this.looking, this.uploads.close(), this.arrivals.close()])
+    await Promise.all([this.running, this.looking])
+    // A cycle may have begun some just before its end.
+    await Promise.all([this.uploads.close(), this.arrivals.close()])
   }
 
   private tick(): void {

@@ -23,15 +23,18 @@ export function folderStorage(root: string): SyncStorage {
       throw folderFailure(error, root)
     }
   }
-  // One after the other: of a disk that hangs each would keep one of Node's four threads.
+  // One after the other: of a disk that hangs each would keep one of Node's four threads. Attachments
+  // have turns of their own, as a cloud can take half a minute to bring a part of one.
   const turns = new Turns()
-  const inWords = <Found>(work: () => Promise<Found>) => turns.take(() => answered(work))
+  const attachments = new Turns()
+  const inWords = <Found>(work: () => Promise<Found>, path = '') =>
+    (path.startsWith('blobs/') ? attachments : turns).take(() => answered(work))
   return {
     list: folder => inWords(() => storage.list(folder)),
-    read: (path, mostBytes) => inWords(() => storage.read(path, mostBytes)),
+    read: (path, mostBytes) => inWords(() => storage.read(path, mostBytes), path),
     write(path, content) {
       ownPaths.add(path)
-      return inWords(() => storage.write(path, content))
+      return inWords(() => storage.write(path, content), path)
     },
     writeIfAbsent(path, content) {
       ownPaths.add(path)
