@@ -97,7 +97,8 @@ test('leads along the links of a page, back again and into another page', async 
     ['ArrowLeft', 'Маршрут'],
     ['ArrowLeft', 'Новая страница'],
   ] as const) {
-    await page.keyboard.press(`Alt+${key}`)
+    // As long as a hand does. A step that is asked for within another one is left out.
+    await page.keyboard.press(`Alt+${key}`, { delay: 100 })
     await expect(title).toHaveValue(name)
   }
 })
