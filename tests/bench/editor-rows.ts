@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type CDPSession, chromium, type Page } from '@playwright/test'
 import { askRunning, startProgram } from '../program'
+import { layRussianKeys } from '../russian-keyboard'
 import { ProgramWindow, remove } from '../window'
 import { fillStore } from './fill'
 import { longestTask } from './frames'
@@ -358,7 +359,7 @@ export async function onPage(
 
 // In the same browser.
 async function openBare(page: Page): Promise<Page> {
-  const bare = await page.context().browser()!.newPage()
+  const bare = layRussianKeys(await page.context().browser()!.newPage())
   await bare.addScriptTag({ content: readFileSync('dist/bench/bare-page.js', 'utf8') })
   return bare
 }
