@@ -373,6 +373,13 @@ test('whoever turns from the search to where he wrote goes on there', async ({ a
   await keyboard.press('Enter')
   await keyboard.type('new')
   await expect(lines).toHaveText(['one', 'new', 'two'])
+  // It still knows the word that was found before, and leads back to the line.
+  await keyboard.press('Control+KeyF')
+  await keyboard.press('Control+KeyF')
+  await expect(page.getByText('1 из 1')).toBeVisible()
+  await keyboard.press('Control+KeyF')
+  await keyboard.type('!')
+  await expect(lines).toHaveText(['one', 'new!', 'two'])
 })
 
 test('what is sought stands clear of the search, also in the narrowest window', async ({ app }) => {
