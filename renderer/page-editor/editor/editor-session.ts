@@ -464,11 +464,12 @@ export class EditorSession {
       .catch(() => {})
   }
 
-  // The page's name is in the language of the interface, and so are the tools of its blocks,
-  // which are made anew.
+  // The page's name is in the language of the interface, and so are its numbers, which any transaction
+  // brings up to date, and the tools of its blocks, which are made anew.
   private relabel(): void {
     const { view, itemId } = this
     const maximized = maximizedNoteCodeBlockIndex(view)
+    view.dispatch(view.state.tr)
     view.setProps({ nodeViews: buildNodeViews(itemId) })
     restoreNoteCodeMaximized(view, maximized)
   }
