@@ -602,6 +602,11 @@ it.each([
     '<p data-pm-slice="0 0 []" style="color: rgb(0, 0, 0); font-family: &quot;Times New Roman&quot;; font-size: medium">раз</p>',
     /^<p>раз<\/p>$/,
   ],
+  [
+    'words of a mail around cells that were copied into it',
+    '<div>раз</div><table data-pm-slice="1 1 -2 []"><tr><td>1</td></tr></table><div>два</div>',
+    /^<p>раз<\/p><table.*1.*<\/table><p>два<\/p>$/,
+  ],
 ])('pasted: %s', (_name, html, expected) => {
   open('')
   // The test's window knows no event of this kind; all that is read of it is optional.

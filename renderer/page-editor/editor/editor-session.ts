@@ -43,6 +43,7 @@ import {
   UNSTORED_TR,
 } from '../core/transaction-metas'
 import type { PageUndoCache } from '../core/undo-cache-port'
+import { withWordsBeside } from '../core/words-beside-copies'
 import {
   createNoteEditorHistory,
   type HistoryAvailability,
@@ -175,6 +176,7 @@ export class EditorSession {
       nodeViews: buildNodeViews(itemId),
       clipboardSerializer: copiedHtml,
       clipboardTextSerializer: plainTextOf,
+      transformPastedHTML: withWordsBeside,
       // Of a letter typed over several lines no event told: the library puts it in by itself.
       handleTextInput: (_view, _from, _to, data) => {
         this.input ??= { type: 'insertText', data }
@@ -472,6 +474,7 @@ export class EditorSession {
     view.dispatch(view.state.tr)
     view.setProps({ nodeViews: buildNodeViews(itemId) })
     restoreNoteCodeMaximized(view, maximized)
+    this.tellStats()
   }
 
   private saveHistory(): void {
