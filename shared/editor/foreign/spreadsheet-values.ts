@@ -128,7 +128,8 @@ const OWED = /^\s*\((.*)\)\s*$/
 // Others only write it red.
 export function withMinus(text: string, value: number): string {
   if (value >= 0) return text
-  const shown = readCellValue(text, 'en')
+  // Swiss thousands are no number of a page yet.
+  const shown = readCellValue(text.replace(/['’]/g, ''), 'en')
   const isRed = shown?.kind === 'number' && shown.value > 0
   return isRed ? `-${text}` : text.replace(OWED, '-$1')
 }
