@@ -11,6 +11,7 @@ import {
   type MarkdownRenderContext,
   readMarkdown,
 } from '../../../shared/editor'
+import { withStandaloneCells } from '../../../shared/editor/foreign/standalone-cells'
 import type { Locale } from '../../../shared/settings/record'
 import { sanitizeFileName, shortFileName } from '../../../shared/text/file-names'
 import { t } from '../../../shared/translate'
@@ -119,7 +120,7 @@ export class LocalFiles {
       const told = { page: entry.path, names }
       return {
         ...page,
-        body: canonicalizeNoteDocForPersist(read.doc),
+        body: canonicalizeNoteDocForPersist(withStandaloneCells(read.doc, locale)),
         files: [...files.values()],
         assets: [...assets],
         links: read.resolvedLinkIds,
