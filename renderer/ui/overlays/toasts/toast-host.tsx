@@ -54,7 +54,7 @@ function letThroughWhatIsHeld(band: HTMLElement): () => void {
     clearTimeout(ending)
     band.toggleAttribute('data-letting-through', isHeld)
   }
-  function listen(types: (keyof WindowEventMap)[], follow: (event: MouseEvent) => void) {
+  function listen(types: (keyof WindowEventMap)[], follow: (event: PointerEvent) => void) {
     const options = { capture: true, signal: listening.signal }
     for (const type of types) window.addEventListener(type, follow as EventListener, options)
   }
@@ -65,8 +65,11 @@ function letThroughWhatIsHeld(band: HTMLElement): () => void {
     clearTimeout(ending)
     ending = setTimeout(letThrough, 0, false)
   })
-  // While the window draws, the next press comes before any timer. A drag may have ended elsewhere.
-  listen(['click', 'pointermove'], ({ buttons }) => buttons === 0 && letThrough(false))
+  // While the window draws, the next press comes before any timer. A drag may have ended elsewhere. A click
+  // without a pointer is that of a key.
+  listen(['click', 'pointermove'], ({ buttons, pointerType }) => {
+    if (pointerType && buttons === 0) letThrough(false)
+  })
   return () => listening.abort()
 }
 
