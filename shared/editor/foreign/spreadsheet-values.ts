@@ -41,7 +41,8 @@ export function settleSpreadsheetValues(root: Element): void {
 
 const NUMBER_FORMAT = /\.(xl\w+)\s*\{[^}]*mso-number-format:(?!\s*(?:General|"?\\@))/g
 // Of what is owed some show the colour alone. It is an element in the cell: one that the user chose isn't.
-const RED_FORMAT = /\.(xl\w+)\s*\{[^}]*;\\?\[Red\b/g
+// With a condition, as in "[Green][>=50]0;[Red]0", it says something else.
+const RED_FORMAT = /\.(xl\w+)\s*\{[^}<>=]*;\\?\[Red\b/g
 const RED = 'font:is([color="#FF0000" i], [color=red i])'
 
 // A sign and its distance from the number can have elements of their own. Figures in several are a text:
