@@ -98,6 +98,15 @@ describe('means the same in every language of the window', () => {
       ['-1 250,00', '-5,50', '300,00', '20'],
     ],
     [
+      'millions that are owed in a German sheet',
+      excel(
+        ',',
+        '.',
+        red('xl67', '1.467.062') + red('xl67', '1&nbsp;250,125') + red('xl67', '31.12.2025'),
+      ),
+      ['-1 467 062', '-1 250,125', '31.12.2025'],
+    ],
+    [
       'amounts of Google, rounded ones and some without their minus',
       google(
         [999.6, '1,000'],

@@ -129,8 +129,8 @@ const OWED = /^\s*\((.*)\)\s*$/
 // Others only write it red.
 export function withMinus(text: string, value: number): string {
   if (value >= 0) return text
-  // Swiss thousands are no number of a page yet.
-  const shown = readCellValue(text.replace(/['’]/g, ''), 'en')
+  // "1'250" and "1.467.062" are no numbers of a page yet: only the sign is asked for.
+  const shown = readCellValue(text.replace(/(?<=\d)[.,'’\s](?=\d{3}(?!\d))/g, ''), 'en')
   const isRed = shown?.kind === 'number' && shown.value > 0
   return isRed ? `-${text}` : text.replace(OWED, '-$1')
 }

@@ -48,7 +48,7 @@ export function standaloneWriter(
   const arePartingCommas = locale !== 'en' && tellThousands(cells)
   return (text, cell = text) => {
     const isTold = isMonthFirst || arePartingCommas
-    if (!isTold || (/\p{L}/u.test(cell) && !readCellValue(cell, 'en'))) return text
+    if (!isTold || (/[\p{L}№#]/u.test(cell) && !readCellValue(cell, 'en'))) return text
     // "1,920 × 1,080" and "11:52:14,199" are none.
     const isAmount = arePartingCommas && readCellValue(text, 'en')?.kind === 'number'
     if (isAmount) return text.replaceAll(',', ' ')
