@@ -439,6 +439,14 @@ test('Escape takes the selection away, whatever the key before it opens elsewher
     await page.keyboard.press('Escape')
     await expect(panel).toBeHidden()
   }
+  // There the panel is opened by a button.
+  await page.setViewportSize({ width: 600, height: 600 })
+  await page.keyboard.press('Control+KeyA')
+  const narrow = page.locator('.App-mobile-menu')
+  await page.locator('.App-toolbar-content').getByRole('button', { name: 'Изменить' }).click()
+  await expect(narrow).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(narrow).toBeHidden()
 })
 
 test('a look at another page leaves all steps to undo, and dropped pictures are one of them', async ({

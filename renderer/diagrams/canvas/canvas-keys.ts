@@ -101,11 +101,16 @@ export function leaveSelection(event: KeyboardEvent, api: ExcalidrawImperativeAP
     [now.newElement, now.multiElement, now.editingTextElement, now.editingLinearElement].some(
       Boolean,
     ) ||
-    [now.editingGroupId, now.croppingElementId, now.contextMenu].some(Boolean) ||
-    [now.openMenu, now.openPopup].some(Boolean)
+    [now.editingGroupId, now.croppingElementId, now.contextMenu, now.openPopup].some(Boolean)
   if (isBusy) return
   api.updateScene({
-    appState: { selectedElementIds: {}, selectedGroupIds: {}, selectedLinearElement: null },
+    appState: {
+      selectedElementIds: {},
+      selectedGroupIds: {},
+      selectedLinearElement: null,
+      // In a narrow drawing the looks of a shape are one.
+      openMenu: null,
+    },
     captureUpdate: CaptureUpdateAction.NEVER,
   })
 }
