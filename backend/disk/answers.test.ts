@@ -79,6 +79,49 @@ function startPage() {
   return { app, itemId, link, statuses }
 }
 
+// The first one: what ends backups in an app that was closed ends those of the next, which encrypting needs.
+it('sync that begins anew while its folder hangs takes no other thread, and goes on with it', async () => {
+  const { app, itemId } = startPage()
+  const cloud = disk.path
+  app.backend.onEvent((name, asked) => {
+    if (name !== 'app:flush-saves') return
+    app.invoke('app:flush-complete', { id: (asked as { id: string }).id, ok: true })
+  })
+  const folder = { backendType: 'folder', folderPath: cloud } as const
+  await app.invoke('sync:founder', { ...folder, cloudKey: false })
+  const password = 'ветер в августе'
+  await app.invoke('storage:protect', { password, trustDevice: false })
+  await app.invoke('sync:run')
+  const exchange = async () => {
+    Promise.resolve(app.invoke('sync:run')).catch(() => {})
+    await sleep(100)
+  }
+  for (const part of ['heads', 'blobs']) {
+    disk.path = join(cloud, part)
+    disk.isHanging = true
+    disk.most = 0
+    const bytes = Buffer.from(part)
+    const { url } = await app.invoke('attachments:save', { itemId, mime: 'image/png', bytes })
+    app.invoke('items:update', { id: itemId, body: `<img src="${url}">` })
+    for (let time = 0; time < 5; time++) {
+      await exchange()
+      await app.invoke('sync:configure', { ...folder, enabled: false })
+      await app.invoke('sync:configure', { ...folder, enabled: true })
+      await exchange()
+      await app.invoke('storage:lock')
+      await app.invoke('storage:unlock', { password })
+    }
+    expect(disk.most).toBe(1)
+
+    disk.isHanging = false
+    for (const { resolve } of disk.waiting.splice(0)) resolve()
+    await app.invoke('sync:run')
+    await expect.poll(() => app.invoke('sync:status').outboxCount).toBe(0)
+  }
+  await app.close()
+  rmSync(cloud, { recursive: true })
+})
+
 it('a server that hangs, with linked files and the synced folder, locks nobody out, and all goes on with it', async () => {
   const { app, link, statuses } = startPage()
   const names = ['a/план.txt', 'b/план.txt', 'c/план.txt', 'd/план.txt', 'план.txt']
@@ -247,51 +290,6 @@ it('attachments that a folder keeps waiting hold up no text, and go on once it i
   await app.close()
   rmSync(cloud, { recursive: true })
 })
-
-it.each(['heads', 'blobs'])(
-  'sync that begins anew while its folder hangs at %s takes no other thread, and goes on with it',
-  async part => {
-    const { app, itemId } = startPage()
-    const cloud = disk.path
-    // Nothing in the window waits to be saved.
-    app.backend.onEvent((name, asked) => {
-      if (name !== 'app:flush-saves') return
-      app.invoke('app:flush-complete', { id: (asked as { id: string }).id, ok: true })
-    })
-    const folder = { backendType: 'folder', folderPath: cloud } as const
-    await app.invoke('sync:founder', { ...folder, cloudKey: false })
-    const password = 'ветер в августе'
-    await app.invoke('storage:protect', { password, trustDevice: false })
-    await app.invoke('sync:run')
-    disk.path = join(cloud, part)
-    disk.isHanging = true
-    disk.most = 0
-    const bytes = Buffer.from('план')
-    const { url } = await app.invoke('attachments:save', { itemId, mime: 'image/png', bytes })
-    app.invoke('items:update', { id: itemId, body: `<img src="${url}">` })
-
-    const exchange = async () => {
-      Promise.resolve(app.invoke('sync:run')).catch(() => {})
-      await sleep(100)
-    }
-    for (let time = 0; time < 5; time++) {
-      await exchange()
-      for (const enabled of [false, true])
-        await app.invoke('sync:configure', { ...folder, enabled })
-      await exchange()
-      await app.invoke('storage:lock')
-      await app.invoke('storage:unlock', { password })
-    }
-    expect(disk.most).toBe(1)
-
-    disk.isHanging = false
-    for (const { resolve } of disk.waiting.splice(0)) resolve()
-    await app.invoke('sync:run')
-    await expect.poll(() => app.invoke('sync:status').outboxCount).toBe(0)
-    await app.close()
-    rmSync(cloud, { recursive: true })
-  },
-)
 
 it('a folder that hangs is asked by one storage at a time, and not for those that were closed', async () => {
   const [folder, other] = ['a', 'b'].map(name => mkdtempSync(join(tmpdir(), `zelkora ${name}-`)))
