@@ -363,6 +363,16 @@ test('whoever turns from the search to where he wrote goes on there', async ({ a
   await expect(title).toHaveValue('Name!')
 
   const lines = text(page).locator('> p')
+  await title.click()
+  await keyboard.press('Control+KeyF')
+  await lines.last().click()
+  await page.getByLabel('Найти в заметке').click()
+  await keyboard.press('Escape')
+  await keyboard.press('End')
+  await keyboard.type('s')
+  await expect(lines).toHaveText(['one', 'twos'])
+  await keyboard.press('Backspace')
+
   await lines.first().click()
   await keyboard.press('Control+KeyF')
   await keyboard.type('two')
