@@ -110,36 +110,36 @@ function cellsOf({ $anchor, $head }: TextSelection): [ResolvedPos, ResolvedPos] 
 }
 
 const ARROWS: Readonly<
-  Record<string, ['horiz' | 'vert', -1 | 1, 'left' | 'right' | 'up' | 'down']>
+  Record<string, ['horiz' | 'vert', -1 | 1, 'left' | 'right' | 'backward' | 'forward']>
 > = {
   ArrowLeft: ['horiz', -1, 'left'],
   ArrowRight: ['horiz', 1, 'right'],
-  ArrowUp: ['vert', -1, 'up'],
-  ArrowDown: ['vert', 1, 'down'],
+  ArrowUp: ['vert', -1, 'backward'],
+  ArrowDown: ['vert', 1, 'forward'],
 }
 
-// Shift with an arrow, by words too, leads from the text of a cell to cells. At the edge of the table
-// all stays as it is: the browser would go on in the row above, or drop the selected cells.
+// Shift with an arrow, by words too, leads from the end of the text in a cell to cells.
 export function extendToCells(view: EditorView, event: KeyboardEvent): boolean {
   const arrow = event.shiftKey && !event.altKey ? ARROWS[event.key] : undefined
   if (!arrow) return false
   const [axis, dir, side] = arrow
   const { selection, tr } = view.state
+  const cells = cellsBeyond(view.state, axis, dir)
+  const isLeaving = selection instanceof CellSelection || view.endOfTextblock(side)
+  if (cells && isLeaving) view.dispatch(tr.setSelection(cells).scrollIntoView())
+  return cells !== null && isLeaving
+}
+
+// At the edge of the table all stays as it is: the browser would go on in the row above, or drop the
+// selected cells. Null: no cell ends on that side.
+export function cellsBeyond(state: EditorState, axis: 'horiz' | 'vert', dir: -1 | 1) {
+  const { selection } = state
   const isCells = selection instanceof CellSelection
   const $cell = isCells ? selection.$headCell : cellLeftAt(selection, dir)
-  if (!$cell || !(isCells || view.endOfTextblock(side))) return false
+  if (!$cell) return null
   const table = { from: $cell.start(-1), to: $cell.end(-1) }
-  const $next = shownCell(nextCell($cell, axis, dir), dir, hiddenRows(view.state, table))
-  if ($next) {
-    const $anchor = isCells ? selection.$anchorCell : $cell
-    view.dispatch(tr.setSelection(new CellSelection($anchor, $next)).scrollIntoView())
-  } else if (!isCells) {
-    // To the end of the line, as at the ends of the page.
-    const { $anchor, $head } = selection
-    const edge = dir < 0 ? $head.start() : $head.end()
-    view.dispatch(tr.setSelection(TextSelection.create(tr.doc, $anchor.pos, edge)).scrollIntoView())
-  }
-  return true
+  const $next = shownCell(nextCell($cell, axis, dir), dir, hiddenRows(state, table))
+  return $next ? new CellSelection(isCells ? selection.$anchorCell : $cell, $next) : selection
 }
 
 // Null: more of the cell lies on that side of the line.
