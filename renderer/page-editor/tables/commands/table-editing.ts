@@ -9,6 +9,7 @@ import {
 } from 'prosemirror-state'
 import {
   CellSelection,
+  cellAround,
   fixTables,
   nextCell,
   TableMap,
@@ -32,6 +33,19 @@ export function tableEditingPlugin(): Plugin {
     props: {
       ...spec.props,
       handlePaste: undefined,
+      // Arrows start at the end of what is selected. To the side the library would go on from the cell, and up
+      // and down the browser would, into the one beside it.
+      handleKeyDown(view, event) {
+        const { selection, tr } = view.state
+        if (selection instanceof TextSelection && !selection.empty && cellAround(selection.$head)) {
+          const { altKey, ctrlKey, key, metaKey, shiftKey } = event
+          const [axis, dir] = ARROWS[key] ?? []
+          if (axis !== 'vert' || altKey || ctrlKey || metaKey || shiftKey) return false
+          const end = dir === 1 ? selection.to : selection.from
+          view.dispatch(tr.setSelection(TextSelection.create(tr.doc, end)))
+        }
+        return spec.props?.handleKeyDown?.call(this, view, event)
+      },
       // Of several cells the browser selects what one holds. It can tell so once the mouse is released, and
       // only that text would stay selected.
       createSelectionBetween(view, $anchor, $head) {
