@@ -44,21 +44,15 @@ function anyPage(random: Random): string {
 // A letter of a line of the page, or so many selected cells.
 type Place = [line: number, letter: number] | [cells: number]
 
-// In the browser, as all that follow: a place in the text that one can press.
-function letterAt(share: number): { x: number; y: number } {
-  const texts = document.createTreeWalker(document.activeElement as Element, NodeFilter.SHOW_TEXT)
+// In the browser, as all that follow. Not by a press: code is drawn once it comes into sight, and moves the rest.
+function setCaret(share: number): void {
+  const texts = document.createTreeWalker(document.activeElement!, NodeFilter.SHOW_TEXT)
   const letters: [Node, number][] = []
   for (let text = texts.nextNode(); text; text = texts.nextNode()) {
     if (!text.parentElement?.closest('p, h2, li > span')) continue
     for (let at = 0; at < (text.textContent?.length ?? 0); at++) letters.push([text, at])
   }
-  const [text, at] = letters[Math.floor(share * letters.length)]!
-  text.parentElement?.scrollIntoView({ block: 'center' })
-  const range = new Range()
-  range.setStart(text, at)
-  range.setEnd(text, at + 1)
-  const { left, top, height } = range.getBoundingClientRect()
-  return { x: left + 1, y: top + height / 2 }
+  getSelection()?.collapse(...letters[Math.floor(share * letters.length)]!)
 }
 
 function selectedPlaces(): { anchor: Place; head: Place } {
@@ -148,15 +142,16 @@ for (let seed = firstSeed; seed <= lastSeed; seed++) {
     await expect(page.getByText(/^Сохранено/)).toBeVisible()
 
     for (let start = 0; start < STARTS; start++) {
-      const { x, y } = await page.evaluate(letterAt, random.share())
-      await page.mouse.click(x, y)
+      await page.evaluate(setCaret, random.share())
       if (random.oneIn(3)) await page.keyboard.press('Home')
       const { anchor, head } = await page.evaluate(selectedPlaces)
       const ways = await page.evaluate(waysFrom, head)
       let at = ways.findIndex(place => String(place) === String(head))
+      const way = random.pick([-1, 1])
       const done = [`from ${head}`]
       for (let press = 0; press < PRESSES; press++) {
-        const dir = random.oneIn(3) === start % 2 > 0 ? 1 : -1
+        // Mostly on, sometimes back.
+        const dir = random.oneIn(3) ? -way : way
         await page.keyboard.press(dir > 0 ? 'Shift+ArrowDown' : 'Shift+ArrowUp')
         at = Math.min(Math.max(at + dir, 0), ways.length - 1)
         done.push(dir > 0 ? 'down' : 'up')

@@ -33,18 +33,34 @@ export function placeInRow(
   })
 }
 
+// NaN: where a row begins, and so do the others then, wherever that stands.
+export function columnOf(view: EditorView): number {
+  const { $head, empty } = view.state.selection
+  if ($head.parentOffset === 0) return Number.NaN
+  if (inRowOf(view, $head.pos)($head.pos - 1)) return view.coordsAtPos($head.pos).left
+  return empty && isBehindRow() ? view.coordsAtPos($head.pos, -1).left : Number.NaN
+}
+
+// Behind a row the caret has the place where the next begins. Only the browser knows where it shows it.
+function isBehindRow(): boolean {
+  const selection = getSelection()
+  const { focusNode = null, focusOffset } = selection ?? {}
+  selection?.modify?.('extend', 'backward', 'lineboundary')
+  const isBehind = selection?.isCollapsed === false
+  selection?.collapse(focusNode, focusOffset)
+  return isBehind
+}
+
 // Up to which it holds, by long steps and then by halves: a line can have thousands of rows.
 function lastPlace(from: number, to: number, holds: (place: number) => boolean): number {
   const dir = to < from ? -1 : 1
   let place = from
-  const go = (step: number) => {
+  let isFar = true
+  for (let step = 64; step >= 1; step = isFar ? step * 2 : step / 2) {
     const next = place + step * dir
-    const isOn = (to - next) * dir >= 0 && holds(next)
-    if (isOn) place = next
-    return isOn
+    const isThere = (to - next) * dir >= 0 && holds(next)
+    if (isThere) place = next
+    isFar &&= isThere
   }
-  let step = 64
-  while (go(step)) step *= 2
-  for (; step >= 1; step /= 2) go(step)
   return place
 }

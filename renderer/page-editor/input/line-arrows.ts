@@ -3,7 +3,7 @@ import { type Command, Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { besideCell, cellAtPos, isSameCell } from '../blocks/layout/layout-cells'
 import { beforePage } from '../core/own-carets'
-import { endOfRow, inRowOf, placeInRow } from '../core/rows'
+import { columnOf, endOfRow, inRowOf, placeInRow } from '../core/rows'
 import { isCrossing, isOneThing, isWholeBlockBetween } from '../core/whole-blocks'
 import { cellsBeyond } from '../tables/commands/table-editing'
 
@@ -45,15 +45,9 @@ export function leaveFirstFrame(key: 'up' | 'left'): Command {
 
 const OPPOSITE = { up: 'down', down: 'up', left: 'right', right: 'left' } as const
 
-interface Press {
-  key: ArrowKey
-  former: Selection
-  // Where the first press up or down has begun. The next ones stay there.
-  column: number
-}
-
-// By the selection that each press has made. The opposite key leads back to the one before it.
-const presses = new WeakMap<Selection, Press>()
+// By the selection that each press has made. The opposite key leads back to the one before it, and one up or
+// down stays in the column where the first began.
+const presses = new WeakMap<Selection, { key: ArrowKey; former: Selection; column: number }>()
 
 // With Shift. What is one thing comes by a press of its own, and takes no words beside it along.
 export function extendSelection(key: ArrowKey): Command {
@@ -62,7 +56,7 @@ export function extendSelection(key: ArrowKey): Command {
     const last = presses.get(selection)
     const isBack = last?.key === OPPOSITE[key]
     const column = isVertical(key) ? (last?.column ?? columnOf(view)) : Number.NaN
-    const next = isBack ? last.former : extended(view, key, column, last)
+    const next = isBack ? last.former : extended(view, key, column, last?.former)
     if (!next) return false
     dispatch?.(tr.setSelection(next).scrollIntoView())
     // One that leads nowhere is forgotten.
@@ -73,7 +67,7 @@ export function extendSelection(key: ArrowKey): Command {
 }
 
 // Null: the browser does it.
-function extended(view: EditorView, key: ArrowKey, column: number, last?: Press): Selection | null {
+function extended(view: EditorView, key: ArrowKey, column: number, former?: Selection) {
   const { doc, selection } = view.state
   const { $anchor, $head } = selection
   const dir = directionOf(key)
@@ -82,7 +76,7 @@ function extended(view: EditorView, key: ArrowKey, column: number, last?: Press)
   const extendTo = (place: number) => TextSelection.create(doc, $anchor.pos, place)
   const inLine = isVertical(key) ? placeInLine(view, dir, column) : null
   if (inLine !== null) return extendTo(inLine)
-  if (!isLeavingLine(view, key)) return null
+  if (!isVertical(key) && !isLeavingLine(view, key)) return null
   const edge = edgeOf($head, dir)
   if (cells) return $head.pos === edge || $anchor.pos === edge ? cells : extendTo(edge)
   const next = lineBesideCell(view, key) ?? lineBeyond(selection, dir)
@@ -90,25 +84,19 @@ function extended(view: EditorView, key: ArrowKey, column: number, last?: Press)
   if (next.pos === $head.pos) return selection
   if (next.sameParent($head) || isWholeBlockBetween($head, next)) {
     // Nothing of an empty line can be selected, but it takes a press as others do.
-    const isTaken = $head.parent.content.size > 0 || last?.former.eq(selection)
+    const isTaken = $head.parent.content.size > 0 || former?.eq(selection)
     return extendTo($head.pos === edge && isTaken ? next.pos : edge)
   }
   if (isVertical(key)) return extendTo(placeInRow(view, next, dir, column))
   return isCrossing($head, next, hasFixedPart) ? extendTo(next.pos) : null
 }
 
-// Whoever begins where a row does means the beginning of the others, too, wherever that stands.
-function columnOf(view: EditorView): number {
-  const { pos, parentOffset } = view.state.selection.$head
-  const isInRow = parentOffset > 0 && inRowOf(view, pos)(pos - 1)
-  return isInRow ? view.coordsAtPos(pos).left : Number.NaN
-}
-
 // Null: the line has no more rows there.
 function placeInLine(view: EditorView, dir: -1 | 1, column: number): number | null {
   const { doc, selection } = view.state
   const { $head } = selection
-  const end = endOfRow(view, $head, dir)
+  const isBehindRow = selection.empty && column > view.coordsAtPos($head.pos).left
+  const end = endOfRow(view, isBehindRow ? doc.resolve($head.pos - 1) : $head, dir)
   // Over a block the head has come to the end of the row above it.
   if (dir < 0 && end < $head.pos && Number.isNaN(column)) return end
   const next = end + dir

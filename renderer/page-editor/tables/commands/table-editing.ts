@@ -124,15 +124,15 @@ function cellsOf({ $anchor, $head }: TextSelection): [ResolvedPos, ResolvedPos] 
 }
 
 const ARROWS: Readonly<
-  Record<string, ['horiz' | 'vert', -1 | 1, 'left' | 'right' | 'backward' | 'forward']>
+  Record<string, ['horiz' | 'vert', -1 | 1, 'left' | 'right' | 'up' | 'down']>
 > = {
   ArrowLeft: ['horiz', -1, 'left'],
   ArrowRight: ['horiz', 1, 'right'],
-  ArrowUp: ['vert', -1, 'backward'],
-  ArrowDown: ['vert', 1, 'forward'],
+  ArrowUp: ['vert', -1, 'up'],
+  ArrowDown: ['vert', 1, 'down'],
 }
 
-// Shift with an arrow, by words too, leads from the end of the text in a cell to cells.
+// Shift with an arrow, by words too, leads from the text of a cell to cells.
 export function extendToCells(view: EditorView, event: KeyboardEvent): boolean {
   const arrow = event.shiftKey && !event.altKey ? ARROWS[event.key] : undefined
   if (!arrow) return false
