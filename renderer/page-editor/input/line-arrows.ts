@@ -21,8 +21,8 @@ export function moveCaret(key: ArrowKey): Command {
     const dir = directionOf(key)
     const beside = lineBesideCell(view, key)
     const next = beside ?? lineBeyond(selection, dir)
-    const isOurs = beside || isCrossing($head, next, hasFixedPart)
-    if (!isOurs || (!beside && isCrossing($head, next, isOneThing))) return false
+    const isOnlyLines = !isCrossing($head, next, isOneThing)
+    if (!beside && !(isOnlyLines && isCrossing($head, next, hasFixedPart))) return false
     const { left } = view.coordsAtPos($head.pos)
     const place = isVertical(key) ? placeInRow(view, next, dir, left) : next.pos
     dispatch?.(tr.setSelection(TextSelection.create(doc, place)).scrollIntoView())
@@ -76,6 +76,7 @@ function extended(view: EditorView, key: ArrowKey, column: number, former?: Sele
   const extendTo = (place: number) => TextSelection.create(doc, $anchor.pos, place)
   const inLine = isVertical(key) ? placeInLine(view, dir, column) : null
   if (inLine !== null) return extendTo(inLine)
+  // To the sides the browser does well within a line, and between plain ones.
   if (!isVertical(key) && !isLeavingLine(view, key)) return null
   const edge = edgeOf($head, dir)
   if (cells) return $head.pos === edge || $anchor.pos === edge ? cells : extendTo(edge)
