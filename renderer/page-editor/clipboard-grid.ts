@@ -3,6 +3,7 @@ import { type EditorState, Selection, type Transaction } from 'prosemirror-state
 import { isInTable, selectedRect, TableMap } from 'prosemirror-tables'
 import { styleOf } from '../../shared/editor/css-value'
 import { safeColor } from '../../shared/editor/foreign/paper-look'
+import { standaloneWriter } from '../../shared/editor/foreign/standalone-cells'
 import {
   collapsedText,
   hasSignificantContent,
@@ -13,6 +14,7 @@ import { MAX_CELL_SPAN } from '../../shared/limits'
 import { insertBlock } from './commands'
 import { blockInsertRange } from './core/document-rules'
 import { forLines } from './core/whole-lines'
+import { shownLocale } from './tables/contents/cells'
 import { isRowHidden } from './tables/contents/filter-plugin'
 import { withCellsWritten } from './tables/contents/write-cells'
 
@@ -49,7 +51,13 @@ export function parseClipboardGrid(
   const textGrid = () =>
     (WRITTEN_TEXT.test(html) ? null : parseTsv(text, isForCells)) ?? parseMarkdownTable(text)
   const grid = table.state === 'clean' ? table.grid : textGrid()
-  return grid && grid.length > 0 ? normalizeGrid(grid) : null
+  return grid && grid.length > 0 ? withStandaloneTexts(normalizeGrid(grid)) : null
+}
+
+function withStandaloneTexts(grid: ClipboardGrid): ClipboardGrid {
+  const texts = grid.flat().map(({ text }) => text)
+  const write = standaloneWriter(texts, shownLocale())
+  return grid.map(row => row.map(cell => ({ ...cell, text: write(cell.text) })))
 }
 
 // Tabs part the marks of lists from their items there, or are distances within a line.

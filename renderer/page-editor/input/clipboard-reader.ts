@@ -1,8 +1,10 @@
-import { type ParseOptions, DOMParser as SchemaReader, type Slice } from 'prosemirror-model'
+import { Fragment, type ParseOptions, DOMParser as SchemaReader, Slice } from 'prosemirror-model'
 import { type Pasted, settleForeignMarkup } from '../../../shared/editor/foreign/foreign-markup'
+import { withStandaloneCells } from '../../../shared/editor/foreign/standalone-cells'
 import { mendMarkup } from '../../../shared/editor/mend-markup'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { FOR_OTHERS, restoreNumbers } from '../core/copied-html'
+import { shownLocale } from '../tables/contents/cells'
 
 // Reads what is copied in other programs.
 export class ClipboardReader extends SchemaReader {
@@ -22,6 +24,8 @@ export class ClipboardReader extends SchemaReader {
     }
     settleForeignMarkup(dom as Element, this.pasted)
     mendMarkup(dom as Element)
-    return super.parseSlice(dom, options)
+    const { content, openEnd, openStart } = super.parseSlice(dom, options)
+    const blocks = content.content.map(block => withStandaloneCells(block, shownLocale()))
+    return new Slice(Fragment.from(blocks), openStart, openEnd)
   }
 }
