@@ -685,6 +685,9 @@ test('arrows lead out of tasks, and selections take what they show', async ({ ap
   await press('Home', ...['Up', 'Up', 'Up', 'Down', 'Down', 'Down'].map(way => `Shift+Arrow${way}`))
   await keyboard.type('!')
   await expect(text(page).locator('> p').last()).toHaveText('!дом')
+  // Behind one the next is selected up to its own end.
+  await press('ArrowUp', 'ArrowUp', 'End', 'Shift+ArrowDown', 'Delete')
+  await expect(text(page).locator('> p').last()).toHaveText('!дом')
   await press('Control+KeyA', 'Control+KeyA', 'Delete')
 
   // From below a list and back, the first letter isn't taken along.
