@@ -51,16 +51,13 @@ function isBehindRow(): boolean {
   return isBehind
 }
 
-// Up to which it holds, by long steps and then by halves: a line can have thousands of rows.
+// Up to which it holds, by halves: a line can have thousands of rows, but none of them a thousand letters.
 function lastPlace(from: number, to: number, holds: (place: number) => boolean): number {
   const dir = to < from ? -1 : 1
   let place = from
-  let isFar = true
-  for (let step = 64; step >= 1; step = isFar ? step * 2 : step / 2) {
+  for (let step = 512; step >= 1; step /= 2) {
     const next = place + step * dir
-    const isThere = (to - next) * dir >= 0 && holds(next)
-    if (isThere) place = next
-    isFar &&= isThere
+    if ((to - next) * dir >= 0 && holds(next)) place = next
   }
   return place
 }
