@@ -18,12 +18,7 @@ export function endOfRow(view: EditorView, $pos: ResolvedPos, dir: -1 | 1): numb
 }
 
 // Nearest to the column, in the row that goes on from `$pos` in that direction. NaN: where the row begins.
-export function placeInRow(
-  view: EditorView,
-  $pos: ResolvedPos,
-  dir: -1 | 1,
-  column: number,
-): number {
+export function placeInRow(view: EditorView, $pos: ResolvedPos, dir: -1 | 1, column: number) {
   const far = endOfRow(view, $pos, dir)
   const [start, end] = dir < 0 ? [far, $pos.pos] : [$pos.pos, far]
   const isFromRight = view.coordsAtPos(end).left < view.coordsAtPos(start).left

@@ -25,7 +25,8 @@ export function moveCaret(key: ArrowKey): Command {
     const beside = lineBesideCell(view, key)
     const next = beside ?? lineBeyond(selection, dir)
     const isOnlyLines = !isCrossing($head, next, isOneThing)
-    if (!beside && !(isOnlyLines && isCrossing($head, next, hasFixedPart))) return false
+    const isFixed = ({ type }: Node) => type.spec.traits?.hasFixedPart === true
+    if (!beside && !(isOnlyLines && isCrossing($head, next, isFixed))) return false
     const { left } = view.coordsAtPos($head.pos)
     const place = isVertical(key) ? placeInRow(view, next, dir, left) : next.pos
     dispatch?.(tr.setSelection(TextSelection.create(doc, place)).scrollIntoView())
@@ -97,7 +98,7 @@ function placeInLine(view: EditorView, dir: -1 | 1, column: number): number | nu
   const { $head } = selection
   const isBehindRow = selection.empty && column > view.coordsAtPos($head.pos).left
   const $row = isBehindRow ? doc.resolve($head.pos - 1) : $head
-  // From the beginning of a row, or the end that one has come to over a block, to the one before.
+  // Over a block one comes to the end of a row: its own beginning is the next one above, then.
   const isToStart = dir < 0 && Number.isNaN(column)
   const next = (isToStart ? $head.pos : endOfRow(view, $row, dir)) + dir
   const isInLine = $head.start() <= next && next <= $head.end()
@@ -154,10 +155,6 @@ function closedDepth($pos: ResolvedPos, below: number): number | null {
     if (type.spec.isolating || attrs.collapsed) return depth
   }
   return null
-}
-
-function hasFixedPart({ type }: Node): boolean {
-  return type.spec.traits?.hasFixedPart === true
 }
 
 function edgeOf($pos: ResolvedPos, dir: -1 | 1): number {
