@@ -84,7 +84,7 @@ function extended(view: EditorView, key: ArrowKey, column?: number, isPressed?: 
   const next = lineBesideCell(view, key) ?? lineBeyond(selection, dir)
   // The page has no more lines there.
   if (next.pos === $head.pos) return selection
-  if (next.sameParent($head) || isWholeBlockBetween($head, next)) {
+  if (isWholeBlockBetween($head, next)) {
     // Nothing of an empty line can be selected, but it takes a press as others do.
     const isTaken = $head.parent.content.size > 0 || isPressed
     return extendTo($head.pos === edge && isTaken ? next.pos : edge)
