@@ -120,9 +120,13 @@ export function deleteUpToLine(tr: Transaction, { $from, $to }: Selection): Tran
 }
 
 // Neither end joins the other, nor leaves the blocks that it stands in.
-export function deleteApart(tr: Transaction, $from: ResolvedPos, $to: ResolvedPos): void {
+export function deleteApart(
+  tr: Transaction,
+  $from: ResolvedPos,
+  $to: ResolvedPos,
+  end = beforeNextLine($from, $to),
+): void {
   const block = $from.sharedDepth($to.pos) + 1
-  const end = beforeNextLine($from, $to)
   if ($from.depth < block) tr.delete($from.pos, end)
   else tr.delete($from.after(block), end).delete($from.pos, $from.end(block))
 }

@@ -1,7 +1,7 @@
 import { Fragment, type ResolvedPos, Slice } from 'prosemirror-model'
 import {
   type EditorState,
-  type NodeSelection,
+  NodeSelection,
   Plugin,
   Selection,
   TextSelection,
@@ -9,15 +9,13 @@ import {
 } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
-import { carriesFiles } from '../arriving/pasted-and-dropped'
 import { deleteAcrossCells, reachOverBlocks } from '../blocks/layout/layout-cells'
-import { parseClipboardGrid } from '../clipboard-grid'
-import { deleteUpToLine, emptyParagraph, setCaretBehind } from '../core/document-rules'
+import { deleteApart, deleteUpToLine, splitsLine } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { endsAtNextLine } from '../core/whole-lines'
-import { FIELDS } from '../navigation/block-caret'
+import { isList } from '../list-kinds'
+import { closed, goOnBehind, putLines, wordsOf } from '../put-lines'
 import { withoutCutFrames } from './cut-frames'
-import { withPlainEnd } from './paste-room'
 import { typeOver } from './type-over-blocks'
 
 // Whatever replaces a selection leaves the cells of a layout that it cuts where they are, and the
@@ -29,9 +27,14 @@ export function acrossCellsPlugin(): Plugin {
         const { selection } = state
         const isText = isPartOfLine(selection) || isInFrame(selection)
         const lines = isText ? asFrameLines(slice) : blocksAlone(slice, selection)
-        const cut = () => deleteAcrossFrames(state) ?? state.tr.deleteSelection()
-        const copied = lines ?? withoutCutFrames(slice, selection, cut)
-        return endsAtNextLine(selection) ? withPlainEnd(copied) : copied
+        const copied = outOfBlocks(
+          lines ?? withoutCutFrames(slice, selection, () => deleteSelected(state)),
+        )
+        if (areWholeLines(selection)) return new Slice(closed(copied), 0, 0)
+        const { childCount, firstChild } = copied.content
+        return childCount === 1 && firstChild?.isTextblock
+          ? new Slice(copied.content, 1, 1)
+          : copied
       },
       handleKeyDown(view, { key, ctrlKey, metaKey }) {
         if (key === 'Enter') {
@@ -71,88 +74,76 @@ export function acrossCellsPlugin(): Plugin {
   })
 }
 
-// Lists, tables and the like would tear a frame in two: the caret goes on behind it first. Comes
-// before whatever pastes.
-export function behindFramesPlugin(): Plugin {
-  return new Plugin({
-    view(view) {
-      // They would take what stays in the text, too, or is lost with their next change.
-      const dropBesideField = (event: DragEvent) => {
-        const { target, dataTransfer } = event
-        const isOnField = target instanceof Element && target.closest(FIELDS)
-        // Files would come to the caret, wherever that is.
-        if (!isOnField || !(view.dragging || dataTransfer?.files.length)) return
-        event.preventDefault()
-        event.stopPropagation()
-        view.dom.dispatchEvent(new DragEvent(event.type, event))
-      }
-      view.dom.addEventListener('drop', dropBesideField, true)
-      return { destroy: () => view.dom.removeEventListener('drop', dropBesideField, true) }
-    },
-    props: {
-      handlePaste(view, { clipboardData }, slice) {
-        // What is pasted goes where the caret is then. For an empty clipboard nothing gives way.
-        const hasContent = slice.size > 0 || carriesFiles(clipboardData)
-        const isAcross = hasContent && deleteAcrossFrames(view.state) !== null
-        const cleared = isAcross ? deleteForWords(view.state) : null
-        if (cleared) replaceSelected(view, cleared.setMeta(PASTE_ROOM_TR, true))
-        const { selection, tr } = view.state
-        if (endsAtNextLine(selection) && !isInFrame(selection)) {
-          // It isn't about a frame below whole lines, nor about one that goes with them.
-          if (selection.$from.index(-1) === 0) return false
-          deleteUpToLine(tr, selection)
-        } else tr.deleteSelection()
-        const frame = frameAround(tr.selection.$from)
-        if (!frame) return false
-        const html = clipboardData?.getData('text/html') ?? ''
-        const text = clipboardData?.getData('text/plain') ?? ''
-        if (asFrameLines(slice) && parseClipboardGrid(html, text) === null) return false
-        const behind = tr.selection.$from.after(frame)
-        tr.insert(behind, emptyParagraph(view.state.schema)).setMeta(PASTE_ROOM_TR, true)
-        view.dispatch(tr.setSelection(TextSelection.create(tr.doc, behind + 1)))
-        return false
-      },
-      handleDrop(view, { clientX, clientY }, slice, isMoved) {
-        const under = view.posAtCoords({ left: clientX, top: clientY })
-        if (slice.size === 0 || !under) return false
-        const { doc, selection } = view.state
-        // A block can be dragged while something else is selected. The library's types don't tell.
-        const block = (view.dragging as { node?: NodeSelection } | null)?.node
-        const isTextMoved = isMoved && !block
-        // Dropped where it stands.
-        if (isTextMoved && selection.from <= under.pos && under.pos <= selection.to) return true
-        const cleared = isTextMoved ? deleteAcrossFrames(view.state) : null
-        const $under = doc.resolve(under.pos)
-        // The library finds a place beside the frame for a block that comes between its lines.
-        const frame = block && !$under.parent.isTextblock ? 0 : frameAround($under)
-        if (!frame && !cleared) return false
-        const tr = cleared ?? view.state.tr
-        if (isMoved && !cleared) (block ?? selection).replace(tr)
-        const lines = frame ? asFrameLines(slice) : slice
-        // In a fold nobody would see them.
-        if (lines && !$under.node(frame).attrs.collapsed) {
-          const { size } = tr.doc.content
-          const at = tr.mapping.map(under.pos)
-          if (frame) tr.replace(at, undefined, lines)
-          else tr.replaceRange(at, at, lines)
-          const end = at + tr.doc.content.size - size
-          // Selected, as everywhere else.
-          tr.setSelection(TextSelection.between(tr.doc.resolve(at), tr.doc.resolve(end)))
-        } else {
-          const { content } = lines ?? slice
-          // The end of a frame that the selection begins in is gone, and stands elsewhere now.
-          const isBefore = under.pos < (block ?? selection).from
-          const at = isBefore
-            ? tr.doc.resolve(under.pos).after(frame)
-            : tr.mapping.map($under.after(frame))
-          setCaretBehind(tr.insert(at, content), at + content.size)
-        }
-        view.focus()
-        view.dispatch(tr.setMeta('uiEvent', 'drop'))
-        return true
-      },
-    },
-  })
+// In place of what is selected, and with the caret behind it.
+export function putOver(state: EditorState, piece: Slice): Transaction {
+  const tr = emptySelected(state)
+  const { $from } = tr.selection
+  const isSplit = splitsLine($from)
+  // A task that gets other words gets no other tick.
+  const isTask = !state.selection.empty && $from.parent.type.name === 'checklist_item'
+  const words = isTask && wordsOf(piece)
+  const coming = words
+    ? new Slice(Fragment.from(zelkoraSchema.node('paragraph', null, words.content)), 1, 1)
+    : piece
+  return goOnBehind(tr, putLines(tr, $from.pos, coming), !isSplit)
+}
+
+// Leaves an empty line where whole ones or a block stood.
+function emptySelected(state: EditorState): Transaction {
+  const { selection, tr } = state
+  const cleared = deleteForWords(state)
+  if (cleared) return cleared
+  const { $from, $to, from, to } = selection
+  if (selection instanceof TextSelection) {
+    if (areWholeLines(selection)) deleteApart(tr, $from, $to, behindLines($from, $to))
+    else tr.delete(from, to)
+    return tr.setSelection(TextSelection.create(tr.doc, from))
+  }
+  const line =
+    selection instanceof NodeSelection &&
+    $from.parent.contentMatchAt($from.index()).defaultType?.createAndFill()
+  if (!line) return tr.deleteSelection()
+  return tr.replaceWith(from, to, line).setSelection(Selection.near(tr.doc.resolve(from), 1))
+}
+
+// Behind the last line, and all that ends with it.
+function behindLines($from: ResolvedPos, $to: ResolvedPos): number {
+  const block = $from.sharedDepth($to.pos) + 1
+  let end = $to.pos
+  for (let { depth } = $to; depth >= block && end === $to.end(depth); depth--)
+    end = $to.after(depth)
+  return end
+}
+
+// Without the lines that it leaves, too.
+export function deleteSelected(state: EditorState, selected = state.selection): Transaction {
+  if (selected === state.selection) return deleteAcrossFrames(state) ?? state.tr.deleteSelection()
+  const { tr } = state
+  selected.replace(tr)
+  return tr
+}
+
+// Lines bring nothing along that both ends of the selection are in, but the list that they are points of.
+function outOfBlocks(slice: Slice): Slice {
+  const { openStart, openEnd } = slice
+  let [lines, { content }] = [slice, slice]
+  for (let depth = 1; depth < Math.min(openStart, openEnd) && content.childCount === 1; depth++) {
+    const around = content.child(0)
+    const isPoint = around.type.name === 'list_item' && around.firstChild?.isTextblock
+    const isPart = isList(around) || isPoint || around.type.spec.traits?.isGrid
+    content = around.content
+    if (!isPart) lines = new Slice(content, openStart - depth, openEnd - depth)
+  }
+  return lines
+}
+
+// More than words within one: several from their beginning to their end, or up to the next one.
+function areWholeLines(selection: Selection): boolean {
+  const { $from, $to } = selection
+  const isToEnd = $to.parent.isTextblock && $to.parentOffset === $to.parent.content.size
+  return (
+    endsAtNextLine(selection) || ($from.parentOffset === 0 && isToEnd && !$from.sameParent($to))
+  )
 }
 
 // Without the ends of the lines that they were selected from. Null: more is selected, or something else dragged.
@@ -175,7 +166,7 @@ function isInFrame({ $from, to }: Selection): boolean {
 }
 
 // What is pasted, as lines of a frame. Null: it holds more than text.
-export function asFrameLines(slice: Slice): Slice | null {
+function asFrameLines(slice: Slice): Slice | null {
   const { content, openStart, openEnd } = slice
   if (content.firstChild?.isInline) return slice
   const only = content.childCount === 1 ? content.firstChild : null
@@ -196,7 +187,7 @@ export function asFrameLines(slice: Slice): Slice | null {
 }
 
 // The depth of the frame that the place is in, be it in a line or between two. 0: in none.
-export function frameAround($pos: ResolvedPos): number {
+function frameAround($pos: ResolvedPos): number {
   const depth = $pos.parent.isTextblock ? $pos.depth - 1 : $pos.depth
   return $pos.node(depth).type.spec.traits?.isFrame ? depth : 0
 }
@@ -242,7 +233,7 @@ function deleteOutOfSection({ selection, tr }: EditorState): Transaction | null 
 }
 
 // What comes instead takes the place of whole lines, or of a table, and doesn't join the next line.
-export function deleteForWords(state: EditorState): Transaction | null {
+function deleteForWords(state: EditorState): Transaction | null {
   const { selection, tr } = state
   const cleared = deleteAcrossCells(state)
   if (cleared) {

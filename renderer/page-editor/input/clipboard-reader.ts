@@ -1,12 +1,19 @@
-import { type ParseOptions, DOMParser as SchemaReader, type Slice } from 'prosemirror-model'
-import { type Pasted, settleForeignMarkup } from '../../../shared/editor/foreign/foreign-markup'
+import {
+  type ParseOptions,
+  type ResolvedPos,
+  DOMParser as SchemaReader,
+  type Slice,
+} from 'prosemirror-model'
+import { settleForeignMarkup } from '../../../shared/editor/foreign/foreign-markup'
 import { mendMarkup } from '../../../shared/editor/mend-markup'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
+import { NOTE_PASTE_PAGE_CHARS } from '../clipboard-grid'
 import { FOR_OTHERS, restoreNumbers } from '../core/copied-html'
 
 // Reads what is copied in other programs.
 export class ClipboardReader extends SchemaReader {
-  pasted: Pasted = { isLong: false, isForCells: false, plainText: '' }
+  // What came beside the HTML.
+  plainText = ''
 
   constructor() {
     const { rules } = SchemaReader.fromSchema(zelkoraSchema)
@@ -20,8 +27,19 @@ export class ClipboardReader extends SchemaReader {
     if (options.preserveWhitespace) {
       return super.parseSlice(dom, Object.assign(options, { ruleFromNode: undefined }))
     }
-    settleForeignMarkup(dom as Element, this.pasted)
+    settleForeignMarkup(dom as Element, {
+      isLong: (dom as Element).innerHTML.length > NOTE_PASTE_PAGE_CHARS,
+      isForCells: options.context !== undefined && isInCell(options.context),
+      plainText: this.plainText,
+    })
     mendMarkup(dom as Element)
     return super.parseSlice(dom, options)
   }
+}
+
+export function isInCell($pos: ResolvedPos): boolean {
+  for (let depth = $pos.depth; depth > 0; depth--) {
+    if ($pos.node(depth).type.spec.tableRole) return true
+  }
+  return false
 }

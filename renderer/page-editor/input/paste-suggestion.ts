@@ -53,7 +53,7 @@ export function pasteSuggestionPlugin(itemId: string | null): Plugin {
         if (tr.getMeta('paste') && pending) {
           const { suggestion, text } = pending
           pending = null
-          const from = before.selection.from
+          const from = tr.mapping.map(before.selection.from, -1)
           const to = tr.selection.from
           const isPage = suggestion.becomes === 'page'
           const flipsPage = isPage && itemId !== null && isBlankDoc(before.doc)

@@ -398,7 +398,10 @@ it.each([
 
 it.each([
   [`<ul>${li('а', 'б')}</ul>`, `<ul>${li('а', 'б')}</ul>`],
-  ['<table><tr><td>а</td></tr></table>', `${cells('<td><p>а</p></td>')}<p><br></p>`],
+  [
+    '<table><tr><td>а</td><td>б</td></tr></table>',
+    `${cells('<td><p>а</p></td><td><p>б</p></td>')}<p><br></p>`,
+  ],
 ])('%s, pasted over the line or callout above a section, takes its place', (html, pasted) => {
   const callout = '<div class="note-callout"><div class="note-callout-body"><p>1</p></div></div>'
   for (const above of ['<p>1</p>', callout]) {
@@ -594,7 +597,7 @@ it.each([
   ['a heading in front of words', heading, '<p>[]в</p>', '<p>бв</p>'],
   ['a task into an empty one', ticked, tasks('а', '[]'), tasks('а', 'x б')],
   ['a task over the words of another one', ticked, tasks('а', '[в]'), tasks('а', 'б')],
-  ['a text with its end among tasks', '<p>[б</p><p>]</p>', tasks('а[]', 'в'), tasks('аб', 'в')],
+  ['a text with its end among tasks', '<p>[б</p><p>]</p>', tasks('а[]', 'в'), tasks('а', 'б', 'в')],
   ['a page of one line among words', '<p>б</p>', '<p>а[]в</p>', '<p>абв</p>'],
   ['a page of several in a task', chapter, tasks('а[]в'), tasks('а') + chapter + tasks('в')],
 ])('words take on the form of their new place, and a line keeps its own: %s', (...all) => {
@@ -678,8 +681,8 @@ describe('a table that was copied alone', () => {
     ],
     [
       'has plain cells below its pictures',
-      `<table><tr><td><span style='mso-ignore:vglayout2'><table><tr><td>а</td></tr></table></span></td></tr></table>`,
-      cells('<td><p>а</p></td>'),
+      `<table><tr><td><span style='mso-ignore:vglayout2'><table><tr><td>а</td></tr></table></span></td><td>б</td></tr></table>`,
+      cells('<td><p>а</p></td><td><p>б</p></td>'),
     ],
     [
       'keeps its thousands, which could be measures',
@@ -843,7 +846,7 @@ it.each([
   const editor = open(`<ul class="note-checklist">${task(text)}${task('соль')}</ul>`)
   const { doc, tr } = editor.view.state
   editor.view.dispatch(tr.setSelection(TextSelection.create(doc, caret)))
-  paste(cells('<td><p>а</p></td>'), editor)
+  paste(cells('<td><p>а</p></td><td><p>б</p></td>'), editor)
   const { content } = editor.view.state.doc
   const tasks = content.content.filter(({ type }) => type.name === 'checklist')
   expect(tasks.flatMap(list => list.children.map(({ textContent }) => textContent))).toEqual(

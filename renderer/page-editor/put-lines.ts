@@ -1,0 +1,246 @@
+import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
+import { Selection, TextSelection, type Transaction } from 'prosemirror-state'
+import { zelkoraSchema } from '../../shared/editor/schema/schema'
+import { beginsWithText, setCaretBehind } from './core/document-rules'
+import type { Reach } from './core/reach'
+import { isList, partOf } from './list-kinds'
+
+// Whatever comes into a page finds its place here. What has open ends is words: they go on in those beside them.
+// Whole lines and blocks have closed ones: they take the place of an empty line, stand above words that they are
+// put in front of, and below those that they are put behind.
+
+// Answers where it stands then.
+export function putLines(tr: Transaction, pos: number, piece: Slice): Reach {
+  const $pos = tr.doc.resolve(pos)
+  const { parent, parentOffset } = $pos
+  const isInWords = parent.isTextblock && parent.content.size > 0
+  const words = parent.isTextblock && wordsOf(piece)
+  if (words && (isInWords || hasNoForm($pos, words, piece)) && !areTasks(parent, words)) {
+    tr.replaceWith(pos, pos, words.content)
+    return { from: pos, to: pos + words.content.size }
+  }
+  const behind = tr.doc.content.size - pos
+  const goingOn = isInWords && parentOffset > 0 && piece.openStart > 0 && fitOpen($pos, piece)
+  if (goingOn) {
+    let to = pos
+    tr.replace(pos, pos, goingOn)
+      .mapping.maps.at(-1)
+      ?.forEach((_from, _to, _start, end) => {
+        to = end
+      })
+    return { from: pos, to }
+  }
+  const { lastChild, size } = piece.content
+  if (isInWords && piece.openEnd > 0 && lastChild && piece.content.content.every(isPlain)) {
+    tr.insert(pos, lastChild.content)
+    const { from } = putBlocks(tr, pos, piece.content.cut(0, size - lastChild.nodeSize).content)
+    return { from, to: tr.doc.content.size - behind }
+  }
+  return putBlocks(tr, pos, closed(piece).content)
+}
+
+// Others take their form along into an empty line.
+function hasNoForm($pos: ResolvedPos, words: Node, { content }: Slice): boolean {
+  return (words === content.firstChild && isPlain(words)) || isFrame($pos.node(-1))
+}
+
+// A task has a single line.
+function areTasks({ type }: Node, words: Node): boolean {
+  return type.name === 'checklist_item' && words.children.some(isBreak)
+}
+
+// One writes on behind what came.
+export function goOnBehind(tr: Transaction, { to }: Reach, onOwnLine = true): Transaction {
+  const $end = tr.doc.resolve(to)
+  const isText = $end.parent.isTextblock || beginsWithText($end.nodeBefore, -1)
+  if (!isText) setCaretBehind(tr, to, onOwnLine)
+  else
+    tr.setSelection(
+      $end.parent.isTextblock ? TextSelection.create(tr.doc, to) : Selection.near($end, -1),
+    )
+  return tr.scrollIntoView()
+}
+
+// The only line, if both ends are open.
+export function wordsOf({ content, openStart, openEnd }: Slice): Node | null {
+  const only = content.childCount === 1 ? content.firstChild : null
+  if (!only || openStart === 0 || openEnd === 0) return null
+  return only.isTextblock ? only : wordsOf(new Slice(only.content, openStart - 1, openEnd - 1))
+}
+
+function isPlain({ type, attrs }: Node): boolean {
+  return type.name === 'paragraph' && !attrs.align
+}
+
+// Its content as blocks of their own.
+export function closed({ content, openEnd }: Slice): Fragment {
+  const lines = withoutLineEnd(content, openEnd)
+  return wholePoints(lines.size > 0 ? lines : content)
+}
+
+// An empty line at an open end is the end of the line above it.
+function withoutLineEnd(content: Fragment, open: number): Fragment {
+  const last = open > 0 ? content.lastChild : null
+  if (!last || isFrame(last)) return content
+  const inner = withoutLineEnd(last.content, open - 1)
+  return inner.size > 0
+    ? content.replaceChild(content.childCount - 1, last.copy(inner))
+    : content.cut(0, content.size - last.nodeSize)
+}
+
+// A selection can begin below the words of a point: that is none, then.
+function wholePoints(blocks: Fragment): Fragment {
+  const pointsIn = (list: Node): Node[] => list.children.flatMap(pointOf)
+  const pointOf = (point: Node): readonly Node[] => {
+    const [first, ...others] = point.children
+    if (!first) return []
+    if (!isList(first)) return [point.type.createAndFill(null, point.content) ?? point]
+    return [...pointsIn(first), ...pointOf(point.copy(Fragment.from(others)))]
+  }
+  return Fragment.from(
+    blocks.content.flatMap((block, index) => {
+      if (block.type.name === 'blockquote' && index === 0)
+        return block.copy(wholePoints(block.content))
+      if (!/^(?:bullet|ordered)_list$/.test(block.type.name)) return block
+      const points = pointsIn(block)
+      return points.length > 0 ? block.copy(Fragment.from(points)) : []
+    }),
+  )
+}
+
+// The line, or the point of a list that it is the first line of. Behind its words come those below it.
+function lineDepth($pos: ResolvedPos): number {
+  const { depth, parentOffset } = $pos
+  const point = depth > 1 ? $pos.node(-1) : null
+  const isFirst = point?.type.name === 'list_item' && $pos.index(-1) === 0
+  return isFirst && (point.childCount === 1 || parentOffset === 0) ? depth - 1 : depth
+}
+
+// Null: there it can't go on in the words.
+function fitOpen($pos: ResolvedPos, piece: Slice): Slice | null {
+  const depth = lineDepth($pos)
+  const around = $pos.node(depth - 1)
+  const { fitting, others } = fitInto(around, piece.content.content)
+  if (others.length > 0) return null
+  if (!isList(around) && !isFrame(around)) return piece
+  const open = $pos.depth - depth + 1
+  return new Slice(Fragment.from(fitting), open, open)
+}
+
+function putBlocks(tr: Transaction, pos: number, blocks: readonly Node[]): Reach {
+  const $pos = tr.doc.resolve(pos)
+  const { parent, parentOffset } = $pos
+  if (!parent.isTextblock) return place(tr, { from: pos, to: pos }, blocks)
+  const depth = lineDepth($pos)
+  const [before, after] = [$pos.before(depth), $pos.after(depth)]
+  const hasMore = depth < $pos.depth && $pos.node(depth).childCount > 1
+  if (parent.content.size === 0 && !hasMore) return place(tr, { from: before, to: after }, blocks)
+  if (parent.content.size === 0) return putAbovePoints(tr, before, blocks)
+  if (parentOffset === 0) return place(tr, { from: before, to: before }, blocks)
+  const around = $pos.node(depth - 1)
+  const isLeaving = isFrame(around) && fitInto(around, blocks).fitting.length === 0
+  if (isLeaving || parentOffset === parent.content.size) {
+    return place(tr, { from: after, to: after }, blocks)
+  }
+  const levels = $pos.depth - depth + 1
+  const between = tr.split(pos, levels).mapping.map(pos, -1) + levels
+  return place(tr, { from: between, to: between }, blocks)
+}
+
+// In place of the empty line of a point that has others below it: the last one that comes gets those.
+function putAbovePoints(tr: Transaction, pos: number, blocks: readonly Node[]): Reach {
+  const { from, to } = place(tr, { from: pos, to: pos }, blocks)
+  const { nodeBefore, nodeAfter } = tr.doc.resolve(to)
+  if (nodeBefore?.type !== nodeAfter?.type) return { from, to }
+  tr.join(to).delete(to - 1, to + 1)
+  return { from, to: to - 1 }
+}
+
+// Between other lines. What these are in may hold no such blocks: those come below it, and part a list.
+function place(tr: Transaction, { from, to }: Reach, blocks: readonly Node[]): Reach {
+  const $from = tr.doc.resolve(from)
+  const { parent, depth } = $from
+  const [first, last] = [$from.index(), tr.doc.resolve(to).index()]
+  const { fitting, others } = fitInto(parent, blocks)
+  const lines = Fragment.from(fitting)
+  if (depth === 0 || (lines.size > 0 && parent.canReplace(first, last, lines))) {
+    tr.replaceWith(from, to, lines)
+    const end = from + lines.size
+    return { from, to: others.length > 0 ? place(tr, { from: end, to: end }, others).to : end }
+  }
+  const [start, end] = [$from.before(), $from.after()]
+  const isAll = first === 0 && last === parent.childCount && !parent.attrs.title
+  if (isAll) return place(tr, { from: start, to: end }, blocks)
+  if (!isList(parent)) {
+    // An empty line that they were meant for goes.
+    const gone = first < last && parent.childCount > 1 ? to - from : 0
+    if (gone > 0) tr.delete(from, to)
+    return place(tr, { from: end - gone, to: end - gone }, blocks)
+  }
+  const above = first > 0 ? [partOf(parent, 0, first)] : []
+  const below = last < parent.childCount ? [partOf(parent, last, parent.childCount)] : []
+  tr.replaceWith(start, end, [...above, ...below])
+  const between = start + (above[0]?.nodeSize ?? 0)
+  return place(tr, { from: between, to: between }, blocks)
+}
+
+interface Fitted {
+  fitting: readonly Node[]
+  // From the first one on that can't be there.
+  others: readonly Node[]
+}
+
+// Among tasks lines are tasks, in a list points, in a callout or section text.
+function fitInto(around: Node, pieces: readonly Node[]): Fitted {
+  const { attrs, type } = around
+  // Lines come without a frame or quote that they are in already.
+  const blocks = pieces.flatMap(piece => (piece.sameMarkup(around) ? piece.children : piece))
+  const isText = isFrame(around) && blocks.every(({ isTextblock }) => isTextblock)
+  if (isText && !attrs.collapsed) {
+    const lines = blocks.map(line => zelkoraSchema.node('paragraph', line.attrs, line.content))
+    return { fitting: lines, others: [] }
+  }
+  if (isFrame(around)) return { fitting: [], others: blocks }
+  if (!isList(around)) return { fitting: blocks, others: [] }
+  const points = blocks.map(type.name === 'checklist' ? tasksOf : pointsOf)
+  const end = points.includes(null) ? points.indexOf(null) : blocks.length
+  return { fitting: points.slice(0, end).flatMap(each => each ?? []), others: blocks.slice(end) }
+}
+
+function pointsOf(block: Node, _at: number, blocks: readonly Node[]): readonly Node[] | null {
+  if (block.type.name === 'list_item') return [block]
+  // Behind points of one kind those of another are a list of their own.
+  const isAlike = block.type.name !== 'checklist' && block.type === blocks.find(isList)?.type
+  if (isList(block)) return isAlike ? block.children : null
+  if (block.type.name !== 'paragraph') return null
+  return block.content.size > 0 ? [zelkoraSchema.node('list_item', null, block)] : []
+}
+
+function tasksOf(block: Node): readonly Node[] | null {
+  if (block.type.name === 'checklist_item') return [block]
+  if (block.type.name === 'paragraph') {
+    return linesOf(block).flatMap(line => {
+      const task = zelkoraSchema.node('checklist_item', null, line)
+      return task.textContent.trim() === '' ? [] : task
+    })
+  }
+  const inner = /list(?:_item)?$/.test(block.type.name) ? block.children.map(tasksOf) : [null]
+  return inner.includes(null) ? null : inner.flatMap(each => each ?? [])
+}
+
+function linesOf({ children }: Node): Node[][] {
+  const lines: Node[][] = [[]]
+  for (const node of children) {
+    if (isBreak(node)) lines.push([])
+    else lines.at(-1)?.push(node)
+  }
+  return lines
+}
+
+function isBreak({ type }: Node): boolean {
+  return type.name === 'hard_break'
+}
+
+function isFrame({ type }: Node): boolean {
+  return type.spec.traits?.isFrame === true
+}
