@@ -1,16 +1,17 @@
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
 import { Selection, TextSelection, type Transaction } from 'prosemirror-state'
+import type { Transform } from 'prosemirror-transform'
 import { zelkoraSchema } from '../../shared/editor/schema/schema'
-import { beginsWithText, setCaretBehind } from './core/document-rules'
+import { beginsWithText, emptyParagraph, setCaretBehind, splitsLine } from './core/document-rules'
 import type { Reach } from './core/reach'
 import { isList, partOf } from './list-kinds'
 
-// Whatever comes into a page finds its place here. What has open ends is words: they go on in those beside them.
-// Whole lines and blocks have closed ones: they take the place of an empty line, stand above words that they are
-// put in front of, and below those that they are put behind.
+// Whatever comes into a page finds its place here. What begins open is words: they go on in those beside them.
+// Whole lines and blocks begin closed: they take the place of an empty line, stand above words that they are put
+// in front of, and below those that they are put behind. Their end is open when they were copied with it.
 
 // Answers where it stands then.
-export function putLines(tr: Transaction, pos: number, piece: Slice): Reach {
+export function putLines(tr: Transform, pos: number, piece: Slice): Reach {
   const $pos = tr.doc.resolve(pos)
   const { parent, parentOffset } = $pos
   const isInWords = parent.isTextblock && parent.content.size > 0
@@ -31,12 +32,33 @@ export function putLines(tr: Transaction, pos: number, piece: Slice): Reach {
     return { from: pos, to }
   }
   const { lastChild, size } = piece.content
-  if (isInWords && piece.openEnd > 0 && lastChild && piece.content.content.every(isPlain)) {
+  if (isInWords && piece.openStart > 0 && lastChild && piece.content.content.every(isPlain)) {
     tr.insert(pos, lastChild.content)
     const { from } = putBlocks(tr, pos, piece.content.cut(0, size - lastChild.nodeSize).content)
     return { from, to: tr.doc.content.size - behind }
   }
-  return putBlocks(tr, pos, closed(piece).content)
+  // Lines come without a frame or quote that they are in already.
+  const around = $pos.node(lineDepth($pos) - 1)
+  const isIn = (block: Node) => !isList(block) && block.sameMarkup(around)
+  const blocks = closed(piece).content.flatMap(block => (isIn(block) ? block.children : block))
+  return putBlocks(tr, pos, blocks)
+}
+
+// One writes on behind it.
+export function putAndGoOn(tr: Transaction, pos: number, piece: Slice): Transaction {
+  const isSplit = splitsLine(tr.doc.resolve(pos))
+  const { to } = putLines(tr, pos, piece)
+  const hasEnd = piece.openStart === 0 && piece.openEnd > 0
+  if (!hasEnd || to < tr.doc.content.size) return goOnBehind(tr, to, !isSplit)
+  // Where the page ends one goes on in a new line: they came with their end.
+  const { lastChild } = tr.doc
+  const list = lastChild && isList(lastChild) ? lastChild : null
+  const line = list?.type.contentMatch.defaultType?.createAndFill() ?? emptyParagraph(zelkoraSchema)
+  const at = list ? to - 1 : to
+  return tr
+    .insert(at, line)
+    .setSelection(Selection.near(tr.doc.resolve(at + 1)))
+    .scrollIntoView()
 }
 
 // Others take their form along into an empty line.
@@ -49,8 +71,7 @@ function areTasks({ type }: Node, words: Node): boolean {
   return type.name === 'checklist_item' && words.children.some(isBreak)
 }
 
-// One writes on behind what came.
-export function goOnBehind(tr: Transaction, { to }: Reach, onOwnLine = true): Transaction {
+export function goOnBehind(tr: Transaction, to: number, onOwnLine = true): Transaction {
   const $end = tr.doc.resolve(to)
   const isText = $end.parent.isTextblock || beginsWithText($end.nodeBefore, -1)
   if (!isText) setCaretBehind(tr, to, onOwnLine)
@@ -61,11 +82,15 @@ export function goOnBehind(tr: Transaction, { to }: Reach, onOwnLine = true): Tr
   return tr.scrollIntoView()
 }
 
-// The only line, if both ends are open.
+// The only line, if both ends are open, and it isn't that of a callout or section.
 export function wordsOf({ content, openStart, openEnd }: Slice): Node | null {
   const only = content.childCount === 1 ? content.firstChild : null
-  if (!only || openStart === 0 || openEnd === 0) return null
+  if (!only || isFrame(only) || openStart === 0 || openEnd === 0) return null
   return only.isTextblock ? only : wordsOf(new Slice(only.content, openStart - 1, openEnd - 1))
+}
+
+export function asWords(content: Fragment): Slice {
+  return new Slice(Fragment.from(zelkoraSchema.node('paragraph', null, content)), 1, 1)
 }
 
 function isPlain({ type, attrs }: Node): boolean {
@@ -73,8 +98,8 @@ function isPlain({ type, attrs }: Node): boolean {
 }
 
 // Its content as blocks of their own.
-export function closed({ content, openEnd }: Slice): Fragment {
-  const lines = withoutLineEnd(content, openEnd)
+export function closed({ content, openStart, openEnd }: Slice): Fragment {
+  const lines = openStart > 0 ? withoutLineEnd(content, openEnd) : content
   return wholePoints(lines.size > 0 ? lines : content)
 }
 
@@ -110,7 +135,8 @@ function wholePoints(blocks: Fragment): Fragment {
 
 // The line, or the point of a list that it is the first line of. Behind its words come those below it.
 function lineDepth($pos: ResolvedPos): number {
-  const { depth, parentOffset } = $pos
+  const { depth, parent, parentOffset } = $pos
+  if (!parent.isTextblock) return depth + 1
   const point = depth > 1 ? $pos.node(-1) : null
   const isFirst = point?.type.name === 'list_item' && $pos.index(-1) === 0
   return isFirst && (point.childCount === 1 || parentOffset === 0) ? depth - 1 : depth
@@ -127,7 +153,7 @@ function fitOpen($pos: ResolvedPos, piece: Slice): Slice | null {
   return new Slice(Fragment.from(fitting), open, open)
 }
 
-function putBlocks(tr: Transaction, pos: number, blocks: readonly Node[]): Reach {
+export function putBlocks(tr: Transform, pos: number, blocks: readonly Node[]): Reach {
   const $pos = tr.doc.resolve(pos)
   const { parent, parentOffset } = $pos
   if (!parent.isTextblock) return place(tr, { from: pos, to: pos }, blocks)
@@ -148,7 +174,7 @@ function putBlocks(tr: Transaction, pos: number, blocks: readonly Node[]): Reach
 }
 
 // In place of the empty line of a point that has others below it: the last one that comes gets those.
-function putAbovePoints(tr: Transaction, pos: number, blocks: readonly Node[]): Reach {
+function putAbovePoints(tr: Transform, pos: number, blocks: readonly Node[]): Reach {
   const { from, to } = place(tr, { from: pos, to: pos }, blocks)
   const { nodeBefore, nodeAfter } = tr.doc.resolve(to)
   if (nodeBefore?.type !== nodeAfter?.type) return { from, to }
@@ -156,24 +182,29 @@ function putAbovePoints(tr: Transaction, pos: number, blocks: readonly Node[]): 
   return { from, to: to - 1 }
 }
 
-// Between other lines. What these are in may hold no such blocks: those come below it, and part a list.
-function place(tr: Transaction, { from, to }: Reach, blocks: readonly Node[]): Reach {
-  const $from = tr.doc.resolve(from)
-  const { parent, depth } = $from
-  const [first, last] = [$from.index(), tr.doc.resolve(to).index()]
+// Between other lines. From the first block on that what these are in can't hold, they come below that.
+function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[]): Reach {
+  const { parent, depth } = tr.doc.resolve(from)
+  const [first, last] = [from, to].map(pos => tr.doc.resolve(pos).index()) as [number, number]
   const { fitting, others } = fitInto(parent, blocks)
   const lines = Fragment.from(fitting)
-  if (depth === 0 || (lines.size > 0 && parent.canReplace(first, last, lines))) {
-    tr.replaceWith(from, to, lines)
-    const end = from + lines.size
-    return { from, to: others.length > 0 ? place(tr, { from: end, to: end }, others).to : end }
-  }
+  const isFitting = lines.size > 0 && parent.canReplace(first, last, lines)
+  if (!isFitting && depth > 0) return placeBelow(tr, { from, to }, blocks)
+  const end = tr.replaceWith(from, to, lines) && from + lines.size
+  const below = others.length > 0 ? placeBelow(tr, { from: end, to: end }, others).to : end
+  return { from, to: below }
+}
+
+// They part a list. What they leave with nothing but an empty line goes, if it has no title.
+function placeBelow(tr: Transform, { from, to }: Reach, blocks: readonly Node[]): Reach {
+  const $from = tr.doc.resolve(from)
+  const { parent } = $from
+  const [first, last] = [$from.index(), tr.doc.resolve(to).index()]
   const [start, end] = [$from.before(), $from.after()]
   const isAll = first === 0 && last === parent.childCount && !parent.attrs.title
   if (isAll) return place(tr, { from: start, to: end }, blocks)
   if (!isList(parent)) {
-    // An empty line that they were meant for goes.
-    const gone = first < last && parent.childCount > 1 ? to - from : 0
+    const gone = parent.childCount > last - first ? to - from : 0
     if (gone > 0) tr.delete(from, to)
     return place(tr, { from: end - gone, to: end - gone }, blocks)
   }
@@ -191,10 +222,8 @@ interface Fitted {
 }
 
 // Among tasks lines are tasks, in a list points, in a callout or section text.
-function fitInto(around: Node, pieces: readonly Node[]): Fitted {
+function fitInto(around: Node, blocks: readonly Node[]): Fitted {
   const { attrs, type } = around
-  // Lines come without a frame or quote that they are in already.
-  const blocks = pieces.flatMap(piece => (piece.sameMarkup(around) ? piece.children : piece))
   const isText = isFrame(around) && blocks.every(({ isTextblock }) => isTextblock)
   if (isText && !attrs.collapsed) {
     const lines = blocks.map(line => zelkoraSchema.node('paragraph', line.attrs, line.content))

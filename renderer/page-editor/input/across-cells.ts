@@ -1,4 +1,4 @@
-import { Fragment, type ResolvedPos, Slice } from 'prosemirror-model'
+import { type ResolvedPos, Slice } from 'prosemirror-model'
 import {
   type EditorState,
   NodeSelection,
@@ -8,13 +8,12 @@ import {
   type Transaction,
 } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { deleteAcrossCells, reachOverBlocks } from '../blocks/layout/layout-cells'
-import { deleteApart, deleteUpToLine, splitsLine } from '../core/document-rules'
+import { deleteApart } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
-import { endsAtNextLine } from '../core/whole-lines'
+import { beforeNextLine, endsAtNextLine } from '../core/whole-lines'
 import { isList } from '../list-kinds'
-import { closed, goOnBehind, putLines, wordsOf } from '../put-lines'
+import { asWords, closed, putAndGoOn, wordsOf } from '../put-lines'
 import { withoutCutFrames } from './cut-frames'
 import { typeOver } from './type-over-blocks'
 
@@ -25,31 +24,36 @@ export function acrossCellsPlugin(): Plugin {
     props: {
       transformCopied(slice, { state }) {
         const { selection } = state
-        const isText = isPartOfLine(selection) || isInFrame(selection)
-        const lines = isText ? asFrameLines(slice) : blocksAlone(slice, selection)
-        const copied = outOfBlocks(
-          lines ?? withoutCutFrames(slice, selection, () => deleteSelected(state)),
-        )
-        if (areWholeLines(selection)) return new Slice(closed(copied), 0, 0)
-        const { childCount, firstChild } = copied.content
-        return childCount === 1 && firstChild?.isTextblock
-          ? new Slice(copied.content, 1, 1)
-          : copied
+        // The form belongs to the whole line.
+        const words = isPartOfLine(selection) && wordsOf(slice)
+        if (words) return asWords(words.content)
+        const cut = () => deleteSelected(state)
+        const whole = blocksAlone(slice, selection) ?? withoutCutFrames(slice, selection, cut)
+        const lines = outOfBlocks(whole)
+        if (areWholeLines(selection)) {
+          const content = closed(lines)
+          const hasEnd = endsAtNextLine(selection) && content.lastChild?.isAtom === false
+          return new Slice(content, 0, hasEnd ? 1 : 0)
+        }
+        const { childCount, firstChild } = lines.content
+        return childCount === 1 && firstChild?.isTextblock ? new Slice(lines.content, 1, 1) : lines
       },
       handleKeyDown(view, { key, ctrlKey, metaKey }) {
         if (key === 'Enter') {
           // With these, it makes a line beside the selection.
-          const tr = ctrlKey || metaKey ? null : deleteForWords(view.state)
+          const tr = ctrlKey || metaKey ? null : makeRoom(view.state)
           // Behind words that are left, it goes on as it does at any caret.
           const isDone = tr?.selection.$from.parentOffset === 0
           if (tr) replaceSelected(view, tr.setMeta(PASTE_ROOM_TR, !isDone))
           return isDone
         }
         const isDelete = key === 'Backspace' || key === 'Delete'
-        return isDelete && clear(view, deleteAcrossFrames(view.state))
+        const isDone = isDelete && isBeyondLine(view.state.selection)
+        if (isDone) replaceSelected(view, deleteSelected(view.state))
+        return isDone
       },
       handleTextInput(view, _from, _to, text) {
-        const tr = deleteForWords(view.state)
+        const tr = makeRoom(view.state)
         if (!tr) return false
         // Apart from the letter, which can then become a pair of quotes, say.
         replaceSelected(view, tr.setMeta(PASTE_ROOM_TR, true))
@@ -59,14 +63,13 @@ export function acrossCellsPlugin(): Plugin {
       handleDOMEvents: {
         cut(view, event) {
           const { state } = view
-          const tr = deleteAcrossFrames(state)
-          if (!tr || !event.clipboardData) return false
+          if (!isBeyondLine(state.selection) || !event.clipboardData) return false
           const { dom, text } = view.serializeForClipboard(state.selection.content())
           event.preventDefault()
           event.clipboardData.clearData()
           event.clipboardData.setData('text/html', dom.innerHTML)
           event.clipboardData.setData('text/plain', text)
-          replaceSelected(view, tr.setMeta('uiEvent', 'cut'))
+          replaceSelected(view, deleteSelected(state).setMeta('uiEvent', 'cut'))
           return true
         },
       },
@@ -78,49 +81,74 @@ export function acrossCellsPlugin(): Plugin {
 export function putOver(state: EditorState, piece: Slice): Transaction {
   const tr = emptySelected(state)
   const { $from } = tr.selection
-  const isSplit = splitsLine($from)
   // A task that gets other words gets no other tick.
   const isTask = !state.selection.empty && $from.parent.type.name === 'checklist_item'
   const words = isTask && wordsOf(piece)
-  const coming = words
-    ? new Slice(Fragment.from(zelkoraSchema.node('paragraph', null, words.content)), 1, 1)
-    : piece
-  return goOnBehind(tr, putLines(tr, $from.pos, coming), !isSplit)
+  return putAndGoOn(tr, $from.pos, words ? asWords(words.content) : piece)
 }
 
-// Leaves an empty line where whole ones or a block stood.
-function emptySelected(state: EditorState): Transaction {
+// What is selected goes. Whole lines, a table or a block leave an empty line for what comes instead, and
+// neither end joins lines that aren't meant.
+export function emptySelected(state: EditorState): Transaction {
   const { selection, tr } = state
-  const cleared = deleteForWords(state)
-  if (cleared) return cleared
   const { $from, $to, from, to } = selection
-  if (selection instanceof TextSelection) {
-    if (areWholeLines(selection)) deleteApart(tr, $from, $to, behindLines($from, $to))
-    else tr.delete(from, to)
-    return tr.setSelection(TextSelection.create(tr.doc, from))
+  const cleared = deleteAcrossCells(state)
+  if (cleared) return withLineAt(cleared, cleared.mapping.map(reachOverBlocks(selection).from, -1))
+  if (!(selection instanceof TextSelection)) {
+    const isBlock = selection instanceof NodeSelection
+    return isBlock ? withLineAt(tr.delete(from, to), from) : tr.deleteSelection()
   }
-  const line =
-    selection instanceof NodeSelection &&
-    $from.parent.contentMatchAt($from.index()).defaultType?.createAndFill()
-  if (!line) return tr.deleteSelection()
-  return tr.replaceWith(from, to, line).setSelection(Selection.near(tr.doc.resolve(from), 1))
+  const marks = $from.marksAcross($to) ?? []
+  const isOutOfFrame = $from.node(-1).type.spec.traits?.isFrame && to > $from.end(-1)
+  if ((isOutOfFrame && $to.parentOffset === 0) || areWholeLines(selection)) {
+    deleteApart(tr, $from, $to, endOfWhole($from, $to))
+  } else tr.delete(from, to)
+  return tr.setSelection(TextSelection.create(tr.doc, from)).ensureMarks(marks).scrollIntoView()
 }
 
-// Behind the last line, and all that ends with it.
-function behindLines($from: ResolvedPos, $to: ResolvedPos): number {
+// In a list it is a point or a task.
+function withLineAt(tr: Transaction, pos: number): Transaction {
+  const { isTextblock, type } = tr.doc.resolve(pos).parent
+  const line = isTextblock ? null : type.contentMatch.defaultType?.createAndFill()
+  if (line) tr.insert(pos, line)
+  return tr.setSelection(Selection.near(tr.doc.resolve(pos), 1))
+}
+
+// Up to the next line, or behind the last one and all that ends with it.
+function endOfWhole($from: ResolvedPos, $to: ResolvedPos): number {
+  if ($to.parentOffset === 0) return beforeNextLine($from, $to)
   const block = $from.sharedDepth($to.pos) + 1
   let end = $to.pos
-  for (let { depth } = $to; depth >= block && end === $to.end(depth); depth--)
+  for (let { depth } = $to; depth >= block && end === $to.end(depth); depth--) {
     end = $to.after(depth)
+  }
   return end
 }
 
-// Without the lines that it leaves, too.
+// Null: within a line the library knows its way.
+function makeRoom(state: EditorState): Transaction | null {
+  return isBeyondLine(state.selection) ? emptySelected(state) : null
+}
+
+function isBeyondLine(selection: Selection): boolean {
+  return selection instanceof TextSelection && !selection.$from.sameParent(selection.$to)
+}
+
+// Nor does a line stay that is left empty by whole ones, but the only one of a section.
 export function deleteSelected(state: EditorState, selected = state.selection): Transaction {
-  if (selected === state.selection) return deleteAcrossFrames(state) ?? state.tr.deleteSelection()
   const { tr } = state
-  selected.replace(tr)
-  return tr
+  if (selected !== state.selection || !isBeyondLine(selected)) {
+    selected.replace(tr)
+    return tr
+  }
+  const across = deleteAcrossCells(state)
+  if (across) return across
+  const emptied = emptySelected(state)
+  if (!endsAtNextLine(selected)) return emptied
+  const { $from } = emptied.selection
+  const around = $from.node(-1)
+  if (around.childCount === 1 && around.attrs.title) return emptied
+  return emptied.deleteRange($from.before(), $from.pos + 1)
 }
 
 // Lines bring nothing along that both ends of the selection are in, but the list that they are points of.
@@ -154,47 +182,9 @@ function blocksAlone(slice: Slice, selection: Selection): Slice | null {
   return isAlone && doc.resolve(from).sameParent(doc.resolve(to)) ? doc.slice(from, to, true) : null
 }
 
-// Its words alone are copied: the form belongs to the whole line.
 function isPartOfLine({ $from, $to }: Selection): boolean {
   const { isTextblock, content } = $from.parent
   return isTextblock && $from.sameParent($to) && $to.pos - $from.pos < content.size
-}
-
-function isInFrame({ $from, to }: Selection): boolean {
-  const frame = frameAround($from)
-  return frame > 0 && to <= $from.end(frame)
-}
-
-// What is pasted, as lines of a frame. Null: it holds more than text.
-function asFrameLines(slice: Slice): Slice | null {
-  const { content, openStart, openEnd } = slice
-  if (content.firstChild?.isInline) return slice
-  const only = content.childCount === 1 ? content.firstChild : null
-  if (only && openStart > 1 && openEnd > 1) {
-    return asFrameLines(new Slice(only.content, openStart - 1, openEnd - 1))
-  }
-  const isText = content.content.every(
-    ({ type, isTextblock }, index) =>
-      type.name === 'paragraph' || (isTextblock && index === 0 && openStart > 0),
-  )
-  if (!isText) return null
-  const lines = content.content.map(line =>
-    line.type.name === 'paragraph'
-      ? line
-      : zelkoraSchema.node('paragraph', line.attrs, line.content),
-  )
-  return new Slice(Fragment.from(lines), openStart, openEnd)
-}
-
-// The depth of the frame that the place is in, be it in a line or between two. 0: in none.
-function frameAround($pos: ResolvedPos): number {
-  const depth = $pos.parent.isTextblock ? $pos.depth - 1 : $pos.depth
-  return $pos.node(depth).type.spec.traits?.isFrame ? depth : 0
-}
-
-function clear(view: EditorView, tr: Transaction | null): boolean {
-  if (tr) replaceSelected(view, tr)
-  return tr !== null
 }
 
 // Where an end of the selection is gone, Chromium looks for the next place that is shown, a dozen times:
@@ -202,49 +192,4 @@ function clear(view: EditorView, tr: Transaction | null): boolean {
 function replaceSelected(view: EditorView, tr: Transaction): void {
   getSelection()?.removeAllRanges()
   view.dispatch(tr)
-}
-
-function deleteAcrossFrames(state: EditorState): Transaction | null {
-  return deleteAcrossCells(state) ?? deleteOutOfSection(state) ?? deleteIntoFrame(state)
-}
-
-// Lines of another frame, or of a quote, would take in what is left of this one, and its title be lost.
-function deleteIntoFrame({ selection, tr }: EditorState): Transaction | null {
-  const { $from, $to } = selection
-  const frame = frameAround($to)
-  const isInside = frame > $from.sharedDepth($to.pos) && $to.index(frame) > 0
-  if (!isInside || !endsAtNextLine(selection)) return null
-  deleteUpToLine(tr, selection).deleteRange($from.before(), $from.pos + 1)
-  return tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map($to.pos)), 1))
-}
-
-function deleteOutOfSection({ selection, tr }: EditorState): Transaction | null {
-  const { $from, $to, from, to } = selection
-  if (!(selection instanceof TextSelection)) return null
-  for (let depth = $from.sharedDepth(to) + 1; depth <= $from.depth; depth++) {
-    if ($from.node(depth).type.name !== 'section') continue
-    if ($to.parentOffset > 0) return tr.delete(from, to).scrollIntoView()
-    deleteUpToLine(tr, selection)
-    // The line that is left empty goes, but not the only one.
-    const canGo = $from.parentOffset === 0 && $from.index(depth) > 0
-    return canGo ? tr.delete(from - 1, from + 1) : tr
-  }
-  return null
-}
-
-// What comes instead takes the place of whole lines, or of a table, and doesn't join the next line.
-function deleteForWords(state: EditorState): Transaction | null {
-  const { selection, tr } = state
-  const cleared = deleteAcrossCells(state)
-  if (cleared) {
-    const place = cleared.mapping.map(reachOverBlocks(selection).from, -1)
-    const { isTextblock, type } = cleared.doc.resolve(place).parent
-    // In a list it is a point or a task.
-    const line = isTextblock ? null : type.contentMatch.defaultType?.createAndFill()
-    if (line) cleared.insert(place, line)
-    return cleared.setSelection(Selection.near(cleared.doc.resolve(place), 1))
-  }
-  if (!endsAtNextLine(selection)) return deleteOutOfSection(state)
-  const marks = selection.$from.marksAcross(selection.$to) ?? []
-  return deleteUpToLine(tr, selection).ensureMarks(marks)
 }

@@ -1,4 +1,4 @@
-import { Fragment, type Node, Slice } from 'prosemirror-model'
+import { Fragment, Slice } from 'prosemirror-model'
 import {
   NodeSelection,
   Plugin,
@@ -9,7 +9,6 @@ import {
 import { CellSelection, isInTable, selectedRect, TableMap } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { keepStyleSheets } from '../../../shared/editor/foreign/style-sheets'
-import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { isLinkableUrl } from '../../../shared/pages/web-links'
 import { carriesFiles } from '../arriving/pasted-and-dropped'
 import {
@@ -26,7 +25,7 @@ import {
 import { emptyParagraph } from '../core/document-rules'
 import { linkSelection } from '../links/link-ranges'
 import { FIELDS } from '../navigation/block-caret'
-import { putLines } from '../put-lines'
+import { asWords, putLines, wordsOf } from '../put-lines'
 import { visibleCells } from '../tables/commands/feature-commands'
 import { deleteSelected, putOver } from './across-cells'
 import { ClipboardReader, isInCell } from './clipboard-reader'
@@ -153,30 +152,16 @@ export function listPastePlugin(): Plugin {
   })
 }
 
-// A title that comes from elsewhere is no text, and what is folded would hide the text around the caret.
-function withWholeSections({ content, openStart, openEnd }: Slice): Slice {
-  const openDepth = (open: number, next: (node: Node | Fragment) => Node | null) => {
-    let depth = 0
-    for (let node = next(content); node && depth < open; node = next(node)) {
-      if (node.type.name === 'section') break
-      depth += 1
-    }
-    return depth
-  }
-  return new Slice(
-    content,
-    openDepth(openStart, ({ firstChild }) => firstChild),
-    openDepth(openEnd, ({ lastChild }) => lastChild),
-  )
-}
-
-// Text has no end, whatever is copied with it: a single line is words.
+// Its ends say nothing: lines of text go on in the words beside them, lists and the like are whole. A single
+// line is words, whatever end it has.
 function fromElsewhere(slice: Slice): Slice {
   const { content } = slice
-  const isInline = content.firstChild?.isInline
-  const lines = isInline ? [zelkoraSchema.node('paragraph', null, content)] : [...content.content]
+  if (content.firstChild?.isInline) return asWords(content)
+  const lines = [...content.content]
   const [line] = lines
-  if (!line || !lines.every(({ isTextblock }) => isTextblock)) return withWholeSections(slice)
+  if (!line || !lines.every(({ isTextblock }) => isTextblock)) {
+    return wordsOf(slice) ? slice : new Slice(content, 0, 0)
+  }
   // Lines are paragraphs, also where they come as one block.
   if (lines.length === 1 && line.textContent.includes('\n')) {
     return new Slice(plainLines(line.textContent), 1, 1)

@@ -607,6 +607,78 @@ it.each([
   expect(paste(dom.innerHTML, openAt(place), text)).toBe(after)
 })
 
+const row = (...lines: string[][]) =>
+  cells(...lines.map(texts => texts.map(text => `<td>${text}</td>`).join('')))
+const line = '<p>[а</p><p>]б</p>'
+const lines = '<p>[а</p><p>б]</p>'
+const task = tasks('x [а', ']б')
+const sheet = '<table><tr><td>а</td></tr></table>'
+it.each([
+  ['a line', line, 3, '<p>1</p><p>[]</p><p>2</p>', '<p>1</p><p>а</p><p>а</p><p>а</p><p>2</p>'],
+  [
+    'a line behind words',
+    line,
+    3,
+    '<p>1[]</p><p>2</p>',
+    '<p>1</p><p>а</p><p>а</p><p>а</p><p>2</p>',
+  ],
+  ['a line before words', line, 1, '<h2>[]1</h2>', '<p>а</p><h2>1</h2>'],
+  ['a task', task, 3, tasks('1', '[]'), tasks('1', 'x а', 'x а', 'x а')],
+  ['a task, in a cell', task, 3, row([tasks('[]')]), row([tasks('x а', 'x а', 'x а')])],
+  [
+    'lines, in a cell',
+    lines,
+    1,
+    row(['<p>[]</p>'], ['<p>1</p>']),
+    row([`<p>а</p><p>б</p>`], ['<p>1</p>']),
+  ],
+  [
+    'lines among points',
+    lines,
+    1,
+    `<ul>${li('1[]', '2')}</ul>`,
+    `<ul>${li('1', 'а', 'б', '2')}</ul>`,
+  ],
+  [
+    'points in a section',
+    `<ul>${li('[а', 'б]')}</ul>`,
+    1,
+    section('<p>1[]2</p>'),
+    `${section('<p>12</p>')}<ul>${li('а', 'б')}</ul>`,
+  ],
+  ['words', '<h2>а [б]</h2>', 3, '<p>1[]2</p>', '<p>1ббб2</p>'],
+  ['a cell of a spreadsheet', sheet, 1, '<p>1[]2</p>', '<p>1а2</p>'],
+  ['a line of a terminal', 'а\n', 1, '<p>1[]2</p>', '<p>1а2</p>'],
+])('words join words, and whole lines none: %s', (_name, copied, times, place, after) => {
+  const isOurs = copied.includes('[')
+  const { view } = openAt(isOurs ? copied : '<p></p>')
+  const { dom, text } = view.serializeForClipboard(view.state.selection.content())
+  const editor = openAt(place)
+  const before = editor.getValue()
+  for (let time = 0; time < times; time++) {
+    if (isOurs) paste(dom.innerHTML, editor, text)
+    else if (copied.startsWith('<')) paste(copied, editor)
+    else editor.view.dom.dispatchEvent(pasteEvent('text/plain', copied))
+  }
+  expect(editor.getValue().replace(/(<\/table>)<p><br><\/p>$/, '$1')).toBe(after)
+  for (let time = 0; time < times; time++) editor.undo()
+  expect(editor.getValue()).toBe(before)
+})
+
+it('words stay in each of the selected cells that they were pasted into when one types on', () => {
+  const { view } = open(row(['<p>1</p>', '<p>2</p>']))
+  const { doc, tr } = view.state
+  view.dispatch(tr.setSelection(CellSelection.create(doc, 2, 7)))
+  paste('<p data-pm-slice="1 1 []">а</p>', session)
+  view.dispatch(view.state.tr.insertText('!'))
+  expect(session?.getValue()).toContain(row(['<p>а</p>', '<p>а!</p>']))
+})
+
+it('a task that is copied with its end is its words in plain text', () => {
+  const { view } = openAt(tasks('[молоко', ']хлеб'))
+  expect(view.serializeForClipboard(view.state.selection.content()).text).toBe('молоко')
+})
+
 // With what is between the brackets selected, or all of it.
 function openAt(page: string): EditorSession {
   const editor = open(page)

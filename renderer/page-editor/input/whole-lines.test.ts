@@ -111,7 +111,6 @@ it.each([
   const { dom } = source.view.serializeForClipboard(source.view.state.selection.content())
   const session = openPage('')
   session.view.pasteHTML(dom.innerHTML, new Event('paste') as ClipboardEvent)
-  press(session, 'Enter')
   type(session, 'c')
   expect(session.getValue().replace(/<input[^>]*>/g, '')).toBe(after)
 })
