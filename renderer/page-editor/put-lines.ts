@@ -2,7 +2,7 @@ import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
 import { Selection, TextSelection, type Transaction } from 'prosemirror-state'
 import type { Transform } from 'prosemirror-transform'
 import { zelkoraSchema } from '../../shared/editor/schema/schema'
-import { beginsWithText, emptyParagraph, setCaretBehind, splitsLine } from './core/document-rules'
+import { beginsWithText, setCaretBehind, splitsLine } from './core/document-rules'
 import type { Reach } from './core/reach'
 import { isList, partOf } from './list-kinds'
 
@@ -49,16 +49,20 @@ export function putAndGoOn(tr: Transaction, pos: number, piece: Slice): Transact
   const isSplit = splitsLine(tr.doc.resolve(pos))
   const { to } = putLines(tr, pos, piece)
   const hasEnd = piece.openStart === 0 && piece.openEnd > 0
-  if (!hasEnd || to < tr.doc.content.size) return goOnBehind(tr, to, !isSplit)
-  // Where the page ends one goes on in a new line: they came with their end.
-  const { lastChild } = tr.doc
-  const list = lastChild && isList(lastChild) ? lastChild : null
-  const line = list?.type.contentMatch.defaultType?.createAndFill() ?? emptyParagraph(zelkoraSchema)
-  const at = list ? to - 1 : to
-  return tr
-    .insert(at, line)
-    .setSelection(Selection.near(tr.doc.resolve(at + 1)))
-    .scrollIntoView()
+  const { depth, nodeAfter, nodeBefore } = tr.doc.resolve(to)
+  const isLast =
+    depth === 0 && (!nodeAfter || (nodeAfter === tr.doc.lastChild && isEmpty(nodeAfter)))
+  if (!hasEnd || !isLast) return goOnBehind(tr, to, !isSplit)
+  // Lines that came with their end are followed by a new one where the page ends.
+  const isInList = nodeBefore && isList(nodeBefore)
+  const point = isInList ? nodeBefore.type.contentMatch.defaultType?.createAndFill() : null
+  if (!point) return setCaretBehind(tr, to).scrollIntoView()
+  tr.insert(to - 1, point)
+  return tr.setSelection(Selection.near(tr.doc.resolve(to))).scrollIntoView()
+}
+
+function isEmpty({ isTextblock, childCount }: Node): boolean {
+  return isTextblock && childCount === 0
 }
 
 // Others take their form along into an empty line.
