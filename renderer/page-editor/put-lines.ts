@@ -1,5 +1,5 @@
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
-import { Selection, TextSelection, type Transaction } from 'prosemirror-state'
+import { Selection, type Transaction } from 'prosemirror-state'
 import type { Transform } from 'prosemirror-transform'
 import { zelkoraSchema } from '../../shared/editor/schema/schema'
 import { beginsWithText, setCaretBehind, splitsLine } from './core/document-rules'
@@ -23,13 +23,8 @@ export function putLines(tr: Transform, pos: number, piece: Slice): Reach {
   const behind = tr.doc.content.size - pos
   const goingOn = isInWords && parentOffset > 0 && piece.openStart > 0 && fitOpen($pos, piece)
   if (goingOn) {
-    let to = pos
-    tr.replace(pos, pos, goingOn)
-      .mapping.maps.at(-1)
-      ?.forEach((_from, _to, _start, end) => {
-        to = end
-      })
-    return { from: pos, to }
+    const [end] = tr.replace(pos, pos, goingOn).mapping.maps.slice(-1)
+    return { from: pos, to: end?.map(pos) ?? pos }
   }
   const { lastChild, size } = piece.content
   if (isInWords && piece.openStart > 0 && lastChild && piece.content.content.every(isPlain)) {
@@ -78,12 +73,10 @@ function areTasks({ type }: Node, words: Node): boolean {
 export function goOnBehind(tr: Transaction, to: number, onOwnLine = true): Transaction {
   const $end = tr.doc.resolve(to)
   const isText = $end.parent.isTextblock || beginsWithText($end.nodeBefore, -1)
-  if (!isText) setCaretBehind(tr, to, onOwnLine)
-  else
-    tr.setSelection(
-      $end.parent.isTextblock ? TextSelection.create(tr.doc, to) : Selection.near($end, -1),
-    )
-  return tr.scrollIntoView()
+  const caret = isText
+    ? tr.setSelection(Selection.near($end, -1))
+    : setCaretBehind(tr, to, onOwnLine)
+  return caret.scrollIntoView()
 }
 
 // The only line, if both ends are open, and it isn't that of a callout or section.
@@ -127,9 +120,7 @@ function wholePoints(blocks: Fragment): Fragment {
     return [...pointsIn(first), ...pointOf(point.copy(Fragment.from(others)))]
   }
   return Fragment.from(
-    blocks.content.flatMap((block, index) => {
-      if (block.type.name === 'blockquote' && index === 0)
-        return block.copy(wholePoints(block.content))
+    blocks.content.flatMap(block => {
       if (!/^(?:bullet|ordered)_list$/.test(block.type.name)) return block
       const points = pointsIn(block)
       return points.length > 0 ? block.copy(Fragment.from(points)) : []
