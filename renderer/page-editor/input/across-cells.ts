@@ -99,8 +99,10 @@ export function emptySelected(state: EditorState): Transaction {
     return isBlock ? withLineAt(tr.delete(from, to), from) : tr.deleteSelection()
   }
   const marks = $from.marksAcross($to) ?? []
-  const isOutOfFrame = $from.node(-1).type.spec.traits?.isFrame && to > $from.end(-1)
-  if ((isOutOfFrame && $to.parentOffset === 0) || areWholeLines(selection)) {
+  const isOutOfFrame =
+    $to.parentOffset === 0 && $from.node(-1).type.spec.traits?.isFrame && to > $from.end(-1)
+  const isApart = $to.parentOffset === 0 || !leavesPoint(selection)
+  if (isApart && (isOutOfFrame || areWholeLines(selection))) {
     deleteApart(tr, $from, $to, endOfWhole($from, $to))
   } else tr.delete(from, to)
   return tr.setSelection(TextSelection.create(tr.doc, from)).ensureMarks(marks).scrollIntoView()
@@ -125,6 +127,14 @@ function endOfWhole($from: ResolvedPos, $to: ResolvedPos): number {
   return end
 }
 
+// One would be left without its own line, but with others below it.
+function leavesPoint({ $from, $to }: Selection): boolean {
+  const $end = $to.doc.resolve(endOfWhole($from, $to))
+  let { depth } = $end
+  while (depth > 0 && $end.node(depth).type.name !== 'list_item') depth -= 1
+  return depth > $from.sharedDepth($end.pos)
+}
+
 // Null: within a line the library knows its way.
 function makeRoom(state: EditorState): Transaction | null {
   return isBeyondLine(state.selection) ? emptySelected(state) : null
@@ -136,19 +146,19 @@ function isBeyondLine(selection: Selection): boolean {
 
 // Nor does a line stay that is left empty by whole ones, but the only one of a section.
 export function deleteSelected(state: EditorState, selected = state.selection): Transaction {
-  const { tr } = state
-  if (selected !== state.selection || !isBeyondLine(selected)) {
+  const isMeant = selected === state.selection && isBeyondLine(selected)
+  const across = isMeant ? deleteAcrossCells(state) : null
+  if (across) return across
+  if (!isMeant || (endsAtNextLine(selected) && leavesPoint(selected))) {
+    const { tr } = state
     selected.replace(tr)
     return tr
   }
-  const across = deleteAcrossCells(state)
-  if (across) return across
-  const emptied = emptySelected(state)
-  if (!endsAtNextLine(selected)) return emptied
-  const { $from } = emptied.selection
-  const around = $from.node(-1)
-  if (around.childCount === 1 && around.attrs.title) return emptied
-  return emptied.deleteRange($from.before(), $from.pos + 1)
+  const tr = emptySelected(state)
+  const { $from } = tr.selection
+  const { attrs, childCount } = $from.node(-1)
+  const isKept = !endsAtNextLine(selected) || (childCount === 1 && attrs.title)
+  return isKept ? tr : tr.deleteRange($from.before(), $from.pos + 1)
 }
 
 // Lines bring nothing along that both ends of the selection are in, but the list that they are points of.
