@@ -22,22 +22,7 @@ import { typeOver } from './type-over-blocks'
 export function acrossCellsPlugin(): Plugin {
   return new Plugin({
     props: {
-      transformCopied(slice, { state }) {
-        const { selection } = state
-        // The form belongs to the whole line.
-        const words = isPartOfLine(selection) && wordsOf(slice)
-        if (words) return asWords(words.content)
-        const cut = () => deleteSelected(state)
-        const whole = blocksAlone(slice, selection) ?? withoutCutFrames(slice, selection, cut)
-        const lines = outOfBlocks(whole)
-        if (areWholeLines(selection)) {
-          const content = closed(lines)
-          const hasEnd = endsAtNextLine(selection) && content.lastChild?.isAtom === false
-          return new Slice(content, 0, hasEnd ? 1 : 0)
-        }
-        const { childCount, firstChild } = lines.content
-        return childCount === 1 && firstChild?.isTextblock ? new Slice(lines.content, 1, 1) : lines
-      },
+      transformCopied: (slice, { state }) => copiedPiece(state, slice),
       handleKeyDown(view, { key, ctrlKey, metaKey }) {
         if (key === 'Enter') {
           // With these, it makes a line beside the selection.
@@ -75,6 +60,25 @@ export function acrossCellsPlugin(): Plugin {
       },
     },
   })
+}
+
+// What a selection means: words within a line, whole lines or blocks, or cells. Whole ones begin closed, and
+// so come back as such.
+export function copiedPiece(state: EditorState, slice = state.selection.content()): Slice {
+  const { selection } = state
+  // The form belongs to the whole line.
+  const words = isPartOfLine(selection) && wordsOf(slice)
+  if (words) return asWords(words.content)
+  const cut = () => deleteSelected(state)
+  const whole = blocksAlone(slice, selection) ?? withoutCutFrames(slice, selection, cut)
+  const lines = outOfBlocks(whole)
+  if (areWholeLines(selection)) {
+    const content = closed(lines)
+    const hasEnd = endsAtNextLine(selection) && content.lastChild?.isAtom === false
+    return new Slice(content, 0, hasEnd ? 1 : 0)
+  }
+  const { childCount, firstChild } = lines.content
+  return childCount === 1 && firstChild?.isTextblock ? new Slice(lines.content, 1, 1) : lines
 }
 
 // In place of what is selected, and with the caret behind it.
@@ -199,7 +203,7 @@ function isPartOfLine({ $from, $to }: Selection): boolean {
 
 // Where an end of the selection is gone, Chromium looks for the next place that is shown, a dozen times:
 // through hundreds of hidden rows that takes many seconds.
-function replaceSelected(view: EditorView, tr: Transaction): void {
+export function replaceSelected(view: EditorView, tr: Transaction): void {
   getSelection()?.removeAllRanges()
   view.dispatch(tr)
 }

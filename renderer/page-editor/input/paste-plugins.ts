@@ -27,7 +27,7 @@ import { linkSelection } from '../links/link-ranges'
 import { FIELDS } from '../navigation/block-caret'
 import { asWords, putLines, wordsOf } from '../put-lines'
 import { visibleCells } from '../tables/commands/feature-commands'
-import { deleteSelected, putOver } from './across-cells'
+import { deleteSelected, putOver, replaceSelected } from './across-cells'
 import { ClipboardReader, isInCell } from './clipboard-reader'
 import { parseClipboardColWidths } from './column-widths'
 import { parseMarkerLines, plainLines } from './marker-lines'
@@ -214,8 +214,8 @@ export function putPastedPlugin(): Plugin {
     props: {
       handlePaste(view, event, slice) {
         if (slice.size > 0) {
-          const tr = putOver(view.state, slice).setMeta('paste', true).setMeta('uiEvent', 'paste')
-          view.dispatch(tr)
+          const tr = putOver(view.state, slice).setMeta('paste', true)
+          replaceSelected(view, tr.setMeta('uiEvent', 'paste'))
           return true
         }
         // Of an empty clipboard the library makes a field that waits for more, and takes the next
