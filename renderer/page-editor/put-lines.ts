@@ -141,31 +141,30 @@ function lineDepth($pos: ResolvedPos): number {
 function fitOpen($pos: ResolvedPos, piece: Slice): Slice | null {
   const depth = lineDepth($pos)
   const around = $pos.node(depth - 1)
-  const { fitting, others } = fitInto(around, piece.content.content)
-  if (others.length > 0) return null
+  const fitting = fitInto(around, piece.content.content)
+  if (fitting.length < piece.content.childCount) return null
   if (!isList(around) && !isFrame(around)) return piece
   const open = $pos.depth - depth + 1
-  return new Slice(Fragment.from(fitting), open, open)
+  return new Slice(Fragment.from(fitting.flat()), open, open)
 }
 
 export function putBlocks(tr: Transform, pos: number, blocks: readonly Node[]): Reach {
   const $pos = tr.doc.resolve(pos)
   const { parent, parentOffset } = $pos
   if (!parent.isTextblock) return place(tr, { from: pos, to: pos }, blocks)
+  const { size } = parent.content
   const depth = lineDepth($pos)
   const [before, after] = [$pos.before(depth), $pos.after(depth)]
-  const hasMore = depth < $pos.depth && $pos.node(depth).childCount > 1
-  if (parent.content.size === 0 && !hasMore) return place(tr, { from: before, to: after }, blocks)
-  if (parent.content.size === 0) return putAbovePoints(tr, before, blocks)
-  if (parentOffset === 0) return place(tr, { from: before, to: before }, blocks)
+  if (size === 0 && $pos.node(depth).childCount > 1) return putAbovePoints(tr, before, blocks)
   const around = $pos.node(depth - 1)
-  const isLeaving = isFrame(around) && fitInto(around, blocks).fitting.length === 0
-  if (isLeaving || parentOffset === parent.content.size) {
-    return place(tr, { from: after, to: after }, blocks)
+  const isLeaving = isFrame(around) && fitInto(around, blocks).length === 0
+  if (parentOffset > 0 && parentOffset < size && !isLeaving) {
+    const levels = $pos.depth - depth + 1
+    const between = tr.split(pos, levels).mapping.map(pos, -1) + levels
+    return place(tr, { from: between, to: between }, blocks)
   }
-  const levels = $pos.depth - depth + 1
-  const between = tr.split(pos, levels).mapping.map(pos, -1) + levels
-  return place(tr, { from: between, to: between }, blocks)
+  const from = parentOffset === 0 ? before : after
+  return place(tr, { from, to: size === 0 ? after : from }, blocks)
 }
 
 // In place of the empty line of a point that has others below it: the last one that comes gets those.
@@ -177,24 +176,23 @@ function putAbovePoints(tr: Transform, pos: number, blocks: readonly Node[]): Re
   return { from, to: to - 1 }
 }
 
-// Between other lines. From the first block on that what these are in can't hold, they come below that.
-function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[]): Reach {
-  const { parent, depth } = tr.doc.resolve(from)
-  const [first, last] = [from, to].map(pos => tr.doc.resolve(pos).index()) as [number, number]
-  const { fitting, others } = fitInto(parent, blocks)
-  const lines = Fragment.from(fitting)
-  const isFitting = lines.size > 0 && parent.canReplace(first, last, lines)
-  if (!isFitting && depth > 0) return placeBelow(tr, { from, to }, blocks)
-  const end = tr.replaceWith(from, to, lines) && from + lines.size
-  const below = others.length > 0 ? placeBelow(tr, { from: end, to: end }, others).to : end
-  return { from, to: below }
-}
-
-// They part a list. What they leave with nothing but an empty line goes, if it has no title.
-function placeBelow(tr: Transform, { from, to }: Reach, blocks: readonly Node[]): Reach {
+// Between other lines. From the first block on that what these are in can't hold, they come below that, and
+// part a list. What they leave with nothing but an empty line goes, if it has no title.
+function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[], isOut = false): Reach {
   const $from = tr.doc.resolve(from)
-  const { parent } = $from
+  const { parent, depth } = $from
   const [first, last] = [$from.index(), tr.doc.resolve(to).index()]
+  const fitting = isOut ? [] : fitInto(parent, blocks)
+  const lines = Fragment.from(fitting.flat())
+  if (depth === 0 || (lines.size > 0 && parent.canReplace(first, last, lines))) {
+    tr.replaceWith(from, to, lines)
+    const end = from + lines.size
+    const others = blocks.slice(fitting.length)
+    return {
+      from,
+      to: others.length > 0 ? place(tr, { from: end, to: end }, others, true).to : end,
+    }
+  }
   const [start, end] = [$from.before(), $from.after()]
   const isAll = first === 0 && last === parent.childCount && !parent.attrs.title
   if (isAll) return place(tr, { from: start, to: end }, blocks)
@@ -210,25 +208,18 @@ function placeBelow(tr: Transform, { from, to }: Reach, blocks: readonly Node[])
   return place(tr, { from: between, to: between }, blocks)
 }
 
-interface Fitted {
-  fitting: readonly Node[]
-  // From the first one on that can't be there.
-  others: readonly Node[]
-}
-
-// Among tasks lines are tasks, in a list points, in a callout or section text.
-function fitInto(around: Node, blocks: readonly Node[]): Fitted {
-  const { attrs, type } = around
-  const isText = isFrame(around) && blocks.every(({ isTextblock }) => isTextblock)
-  if (isText && !attrs.collapsed) {
-    const lines = blocks.map(line => zelkoraSchema.node('paragraph', line.attrs, line.content))
-    return { fitting: lines, others: [] }
+// Among tasks lines are tasks, in a list points, in a callout or section text. It ends at the first block that
+// can't be there.
+function fitInto(around: Node, blocks: readonly Node[]): (readonly Node[])[] {
+  if (isFrame(around)) {
+    const isText = !around.attrs.collapsed && blocks.every(({ isTextblock }) => isTextblock)
+    const textOf = ({ attrs, content }: Node) => [zelkoraSchema.node('paragraph', attrs, content)]
+    return isText ? blocks.map(textOf) : []
   }
-  if (isFrame(around)) return { fitting: [], others: blocks }
-  if (!isList(around)) return { fitting: blocks, others: [] }
-  const points = blocks.map(type.name === 'checklist' ? tasksOf : pointsOf)
-  const end = points.includes(null) ? points.indexOf(null) : blocks.length
-  return { fitting: points.slice(0, end).flatMap(each => each ?? []), others: blocks.slice(end) }
+  if (!isList(around)) return blocks.map(block => [block])
+  const points = blocks.map(around.type.name === 'checklist' ? tasksOf : pointsOf)
+  const end = points.indexOf(null)
+  return points.slice(0, end < 0 ? points.length : end).map(each => each ?? [])
 }
 
 function pointsOf(block: Node, _at: number, blocks: readonly Node[]): readonly Node[] | null {
