@@ -23,8 +23,12 @@ export function putLines(tr: Transform, pos: number, piece: Slice): Reach {
   const behind = tr.doc.content.size - pos
   const goingOn = isInWords && parentOffset > 0 && piece.openStart > 0 && fitOpen($pos, piece)
   if (goingOn) {
-    const [end] = tr.replace(pos, pos, goingOn).mapping.maps.slice(-1)
-    return { from: pos, to: end?.map(pos) ?? pos }
+    const [change] = tr.replace(pos, pos, goingOn).mapping.maps.slice(-1)
+    let to = pos
+    change?.forEach((_from, _to, _start, end) => {
+      to = end
+    })
+    return { from: pos, to }
   }
   const { lastChild, size } = piece.content
   if (isInWords && piece.openStart > 0 && lastChild && piece.content.content.every(isPlain)) {
@@ -121,9 +125,10 @@ function wholePoints(blocks: Fragment): Fragment {
   }
   return Fragment.from(
     blocks.content.flatMap(block => {
-      if (!/^(?:bullet|ordered)_list$/.test(block.type.name)) return block
-      const points = pointsIn(block)
-      return points.length > 0 ? block.copy(Fragment.from(points)) : []
+      const isQuote = block.type.name === 'blockquote'
+      if (!isQuote && !/^(?:bullet|ordered)_list$/.test(block.type.name)) return block
+      const whole = isQuote ? wholePoints(block.content) : Fragment.from(pointsIn(block))
+      return whole.size > 0 ? block.copy(whole) : []
     }),
   )
 }
