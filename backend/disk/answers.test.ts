@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, it, vi } from 'vitest'
 import { detectClouds } from '../sync/storages/detect-clouds'
+import { openFolder } from '../sync/storages/open-storage'
 import { startTestBackend } from '../testing'
 import { statSoon } from './answers'
 
@@ -75,8 +76,51 @@ function startPage() {
     const listed = await app.invoke('files:list', { itemId })
     return new Set(listed.map(file => file.link_status))
   }
-  return { app, link, statuses }
+  return { app, itemId, link, statuses }
 }
+
+// The first one: what ends backups in an app that was closed ends those of the next, which encrypting needs.
+it('sync that begins anew while its folder hangs takes no other thread, and goes on with it', async () => {
+  const { app, itemId } = startPage()
+  const cloud = disk.path
+  app.backend.onEvent((name, asked) => {
+    if (name !== 'app:flush-saves') return
+    app.invoke('app:flush-complete', { id: (asked as { id: string }).id, ok: true })
+  })
+  const folder = { backendType: 'folder', folderPath: cloud } as const
+  await app.invoke('sync:founder', { ...folder, cloudKey: false })
+  const password = 'ветер в августе'
+  await app.invoke('storage:protect', { password, trustDevice: false })
+  await app.invoke('sync:run')
+  const exchange = async () => {
+    Promise.resolve(app.invoke('sync:run')).catch(() => {})
+    await sleep(100)
+  }
+  for (const part of ['heads', 'blobs']) {
+    disk.path = join(cloud, part)
+    disk.isHanging = true
+    disk.most = 0
+    const bytes = Buffer.from(part)
+    const { url } = await app.invoke('attachments:save', { itemId, mime: 'image/png', bytes })
+    app.invoke('items:update', { id: itemId, body: `<img src="${url}">` })
+    for (let time = 0; time < 5; time++) {
+      await exchange()
+      await app.invoke('sync:configure', { ...folder, enabled: false })
+      await app.invoke('sync:configure', { ...folder, enabled: true })
+      await exchange()
+      await app.invoke('storage:lock')
+      await app.invoke('storage:unlock', { password })
+    }
+    expect(disk.most).toBe(1)
+
+    disk.isHanging = false
+    for (const { resolve } of disk.waiting.splice(0)) resolve()
+    await app.invoke('sync:run')
+    await expect.poll(() => app.invoke('sync:status').outboxCount).toBe(0)
+  }
+  await app.close()
+  rmSync(cloud, { recursive: true })
+})
 
 it('a server that hangs, with linked files and the synced folder, locks nobody out, and all goes on with it', async () => {
   const { app, link, statuses } = startPage()
@@ -245,4 +289,28 @@ it('attachments that a folder keeps waiting hold up no text, and go on once it i
   for (const { resolve } of disk.waiting.splice(0)) resolve()
   await app.close()
   rmSync(cloud, { recursive: true })
+})
+
+it('a folder that hangs is asked by one storage at a time, and not for those that were closed', async () => {
+  const [folder, other] = ['a', 'b'].map(name => mkdtempSync(join(tmpdir(), `zelkora ${name}-`)))
+  disk.path = join(folder ?? '', 'logs')
+  disk.isHanging = true
+  disk.most = 0
+  const write = (name: string) => {
+    // As somebody else may spell it.
+    const storage = openFolder(name === '2' ? `${folder}/` : `${folder}`)
+    const written = storage.write(`logs/${name}`, Buffer.from(name)).catch(String)
+    return { storage, written }
+  }
+  const writes = ['1', '2', '3', '4'].map(write)
+  for (const { storage } of writes.slice(0, 3)) storage.close?.()
+  expect(await openFolder(`${other}`).list('')).toEqual([])
+  await expect.poll(() => disk.most).toBeGreaterThan(0)
+  await sleep(100)
+  expect(disk.most).toBe(1)
+  disk.isHanging = false
+  for (const { resolve } of disk.waiting.splice(0)) resolve()
+  await Promise.all(writes.map(({ written }) => written))
+  expect(readdirSync(disk.path)).toEqual(['1', '4'])
+  for (const path of [folder, other]) rmSync(`${path}`, { recursive: true })
 })

@@ -86,10 +86,10 @@ async function readSheets(options: Omit<SheetsJob, 'kind'>): Promise<Sheet[]> {
   // As the language of the window writes numbers and days. A page keeps them for every language.
   function textOf(cell: CellObject | undefined): string {
     if (!cell || cell.t === 'z') return ''
-    const text = String(cell.w ?? cell.v ?? '')
-    if (cell.t !== 'n') return text
+    if (cell.t !== 'n') return String(cell.w ?? cell.v ?? '')
     const format = String(cell.z ?? 'General')
     const value = Number(cell.v)
+    const text = cell.w ?? formatted(format, value) ?? String(value)
     // Here the very texts are kept that were shown. Other formats leave signs, names and the
     // order of a date to whoever looks.
     if (book.bookType === 'ods') return toldValue(text, value)
@@ -128,7 +128,9 @@ async function readSheets(options: Omit<SheetsJob, 'kind'>): Promise<Sheet[]> {
     try {
       return XLSX.SSF.format(format, value, { date1904 })
     } catch {
-      return null
+      // It knows no percent sign behind a blank, as German and French ones have it.
+      const named = format.replace(/(?:\\?(\s)|"(\s+)")%/g, '"$1$2%"')
+      return named === format ? null : formatted(named, value * 100)
     }
   }
 }

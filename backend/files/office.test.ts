@@ -96,6 +96,17 @@ describe('spreadsheets', () => {
     expect(sheet?.rows).toEqual([shown])
   })
 
+  it('shows percentages of German and French offices, and what is owed where it is only red', async () => {
+    const formats = ['0\\ %', '0.0\\\u00a0%', '0" "%;[Red]0" "%', '#,##0;[Red]#,##0']
+    const cells = book({ a: [[0.19, 0.055, -0.285, -1250]] })
+    for (const [at, z] of formats.entries())
+      Object.assign(cells.Sheets.a?.[`${'ABCD'[at]}1`], { z })
+    for (const format of ['xlsx', 'biff8'] as const) {
+      const [sheet] = await read('а.xlsx', bytesOf(cells, format))
+      expect(sheet?.rows).toEqual([['19 %', '5,5\u00a0%', '-29 %', '-1\u00a0250']])
+    }
+  })
+
   it.each([
     [
       'ru',

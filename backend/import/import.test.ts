@@ -474,8 +474,8 @@ it('what came from a form, a web page and a clip says the same once it left as M
   const { html } = await app.invoke('files:convertDocx', { fileId: file.id })
   const clips = await bringIn(join(folder, 'Вырезки.enex'))
   const bodies = {
-    Анкета: outsideHtmlToPage(html, new Map()),
-    Формулы: outsideHtmlToPage(page, new Map()),
+    Анкета: outsideHtmlToPage(html, new Map(), 'ru'),
+    Формулы: outsideHtmlToPage(page, new Map(), 'ru'),
     Вырезка: pagesOf(clips.projectId).Вырезка?.body ?? '',
   }
   expect(bodies.Анкета).toMatch(/data-done="true".*Согласен.*Дети: ☑ есть ☐ нет.*☑.*\|x_1\*a\*\|/)

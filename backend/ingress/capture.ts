@@ -147,7 +147,10 @@ async function bodyOf(
   if (type === 'diagram') return excalidrawBodyFromSceneJson(body) ?? body
   if (body_format === 'text') return body
   const kept = await pictures.keep(context, itemId)
-  const page = await context.outsideDocuments.convert({ to: 'page', html: body, pictures: kept })
+  const locale = context.settings.get().uiLocale
+  const page = await context.outsideDocuments.convert({
+    ...{ to: 'page', html: body, pictures: kept, locale },
+  })
   return pictures.putBack(page)
 }
 

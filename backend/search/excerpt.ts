@@ -3,7 +3,7 @@ import { INLINE_TAGS } from '../../shared/text/html-tags'
 import { LETTER } from '../../shared/text/place-of-word'
 import { asTyped, textOfHtml } from '../texts/body-text'
 import { noForms, type WordForms } from './word-forms'
-import { withEndings } from './words'
+import { searchedWords, withEndings } from './words'
 
 const BEFORE_CHARS = 60
 const EXCERPT_CHARS = 200
@@ -12,6 +12,7 @@ const MAX_WORD_CHARS = 100
 
 const endsInLetter = new RegExp(`${LETTER}$`, 'u')
 const letters = new RegExp(`${LETTER}{1,${MAX_WORD_CHARS}}`, 'uy')
+const lettersOfLine = new RegExp(`${LETTER}(?:.*${LETTER})?`, 'gu')
 const gap = /[^\p{L}\p{N}\p{M}\p{Co}]+/uy
 const gapInLine = /[^\p{L}\p{N}\p{M}\p{Co}\n]+/uy
 // The same where the text is still HTML: "<b>first</b>&nbsp;second" is one phrase.
@@ -19,6 +20,7 @@ const gapInHtml = new RegExp(
   `(?:[^\\p{L}\\p{N}\\p{M}\\p{Co}<>&]|&#?\\w+;|</?(?:${[...INLINE_TAGS].join('|')})(?:\\s[^<>]*)?>)+`,
   'uy',
 )
+const gapInHtmlOverLines = /(?:[^\p{L}\p{N}\p{M}\p{Co}<>&]|&#?\w+;|<[^<>]*>)+/uy
 // Tags speak of notes and texts, too, and "&amp;" of "amp".
 const restOfMarkup = /(?<=&\w+);|[^<>]*>/y
 
@@ -38,7 +40,7 @@ export function excerptOf(
   const text = asTyped(whole)
   const others = [...forms.values()].flat()
   const first =
-    phraseIn(text, phrase, gapInLine) ??
+    phraseIn(text, phrase) ??
     firstPlace(text, words, gap, () => firstOf(foldCase(text), 0, [], others))
   if (!first) return null
   // The page looks for what is marked as it stands there.
@@ -55,7 +57,11 @@ export function excerptOf(
     match = firstOf(folded, at, words, others)
   }
   marked += written(at, end) + (end < text.length ? '…' : '')
-  return withoutBrackets(marked.replace(/\s+/g, ' ').trim())
+  // Blanks of a match stay apart: the page looks for it with them.
+  const joined = marked.replace(MATCHES_OR_BLANKS, part =>
+    part.startsWith(OPEN) ? part.replace(/[^\S\t]/g, ' ') : ' ',
+  )
+  return withoutBrackets(joined.trim())
 }
 
 // By places in the text as it is typed, which are asked for in their order.
@@ -86,26 +92,38 @@ export function excerptOfHtml(
   forms: WordForms,
   phrase = '',
 ): string | null {
-  if (html.length < LONG_HTML_CHARS) return excerptOf(textOfHtml(html), words, forms, phrase)
+  const excerptOfWhole = () => excerptOf(textOfHtml(html), words, forms, phrase)
+  if (html.length < LONG_HTML_CHARS) return excerptOfWhole()
   const typed = asTyped(html)
   const others = [...forms.values()].flat()
-  const place =
-    phraseIn(typed, phrase, gapInHtml) ??
-    firstPlace(typed, words, gapInHtml, () => placeInHtml(typed, others))
-  if (!place) return null
+  const hasPhrase = phrase.includes(' ') && nearestOf(typed, [phrase], gapInHtmlOverLines) !== null
+  const place = hasPhrase
+    ? nearestOf(typed, [phrase], gapInHtml)
+    : firstPlace(typed, words, gapInHtml, () => placeInHtml(typed, others))
+  if (!place) return hasPhrase ? excerptOfWhole() : null
   const start = html.lastIndexOf('<', Math.max(0, place.start - AROUND_CHARS))
   const end = html.indexOf('<', place.start + AROUND_CHARS)
   const around = html.slice(Math.max(0, start), end < 0 ? undefined : end)
   // The piece can begin inside a tag.
-  return (
-    excerptOf(textOfHtml(around), words, forms, phrase) ??
-    excerptOf(textOfHtml(html), words, forms, phrase)
-  )
+  return excerptOf(textOfHtml(around), words, forms, phrase) ?? excerptOfWhole()
 }
 
-// In one line: the page looks for it there.
-function phraseIn(text: string, phrase: string, between: RegExp): Match | null {
-  return phrase.includes(' ') ? nearestOf(text, [phrase], between) : null
+// The page looks for it in one line. Where it stands over several, one of them leads there.
+function phraseIn(text: string, phrase: string): Match | null {
+  const place = phrase.includes(' ') ? nearestOf(text, [phrase], gap) : null
+  return place && (nearestOf(text, [phrase], gapInLine) ?? leadingLine(text, place))
+}
+
+// The longest that doesn't stand in the text before.
+function leadingLine(text: string, { start, end }: Match): Match {
+  const lines = [...text.slice(start, end).matchAll(lettersOfLine)]
+    .map(({ 0: line, index }) => ({ start: start + index, end: start + index + line.length }))
+    .sort((a, b) => b.end - b.start - (a.end - a.start))
+  const isFirst = (line: Match) => {
+    const words = searchedWords(text.slice(line.start, line.end)).join(' ')
+    return nearestOf(text, [words], gapInLine)?.start === line.start
+  }
+  return lines.find(isFirst) ?? lines[0] ?? { start, end }
 }
 
 // There the page will open: at what was typed rather than at another form of it, and no "в" or "по"
@@ -133,6 +151,7 @@ function nearestOf(text: string, words: readonly string[], between: RegExp): Mat
   )
   const next = new RegExp(pattern, 'giu')
   const ended = new Set(words.flatMap(withEndings))
+  const isHtml = between === gapInHtml || between === gapInHtmlOverLines
   const byRank: Match[] = []
   for (let found = next.exec(text); found && !byRank[0]; found = next.exec(text)) {
     const start = found.index
@@ -142,7 +161,7 @@ function nearestOf(text: string, words: readonly string[], between: RegExp): Mat
     const rank = isWhole ? 0 : ended.has(foldCase(text.slice(start, end))) ? 1 : 2
     if (byRank[rank]) continue
     restOfMarkup.lastIndex = end
-    if (between === gapInHtml && restOfMarkup.test(text)) next.lastIndex = restOfMarkup.lastIndex
+    if (isHtml && restOfMarkup.test(text)) next.lastIndex = restOfMarkup.lastIndex
     else byRank[rank] = { start, end }
   }
   return byRank.find(Boolean) ?? null
@@ -236,6 +255,7 @@ function wordEnd(text: string, wished: number, earliest: number): number {
 
 const OPEN = '\u0001'
 const CLOSE = '\u0002'
+const MATCHES_OR_BLANKS = /\u0001[^\u0002]*|\s+/g
 
 // Those of the text itself would be taken for marks.
 function withoutBrackets(marked: string): string {

@@ -352,6 +352,7 @@ describe('excerpts', () => {
     ['Сны на даче: один сон', 'на сон', 'Сны на даче: один [[сон]]'],
     ['Кот, и пёс, и кот и пёс', 'кот и пес', '[[Кот, и пёс]], и [[кот]] и [[пёс]]'],
     ['Рыжий кот</p><p>спит, и кот спит', 'кот спит', 'Рыжий кот спит, и [[кот спит]]'],
+    ['Анна!</p><p>Едем &nbsp;в горы', 'Анна! Едем в горы', 'Анна! [[Едем  в горы]]'],
     ['Потом', 'ничего', null],
   ])('%s', async (text, query, expected) => {
     add('Ничего', `<p>${text}</p>`)
@@ -362,6 +363,17 @@ describe('excerpts', () => {
     const others = `<p>${long}</p>`.repeat(n)
     add('Дневник', `<p>Рыжий</p>${others}<p>Ещё <b>рыжий</b>, старый&nbsp;кот</p>`)
     expect((await find('рыжий старый кот'))[0]?.excerpt).toContain('[[рыжий, старый кот]]')
+  })
+
+  it.each([1, 100])('show the line that leads to two lines, %i long paragraphs away', async n => {
+    const others = `<p>${long}</p>`.repeat(n)
+    add('Письма', `<p>Здравствуй, Анна</p>${others}<p>Здравствуй, Анна</p><p>Едем</p>`)
+    expect((await find('Здравствуй, Анна Едем'))[0]?.excerpt).toMatch(/Анна \[\[Едем\]\]$/)
+  })
+
+  it('show at once a phrase whose words stand far apart in their line', async () => {
+    add('Счёт', `<p>Итого${'&nbsp;'.repeat(9000)}12 000</p>`)
+    expect((await find('итого 12 000'))[0]?.excerpt).toMatch(/^\[\[Итого {9000}12 000\]\]$/)
   })
 
   it('show the beginning of a whole file that was pasted into the search', async () => {

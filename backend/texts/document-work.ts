@@ -1,4 +1,5 @@
 import type { LinkTarget } from '../../shared/editor'
+import type { Locale } from '../../shared/settings/record'
 import { type DocumentText, documentToText } from './document-to-text'
 import type { OwnPictures } from './outside-html'
 import type { Rewritten } from './rewritable-text'
@@ -9,7 +10,7 @@ export type DocumentWork =
   | { to: 'text'; html: string }
   // HTML of other programs becomes the body of a page. Of its pictures only these stay, by their
   // address there, with the attributes that they have in the page.
-  | { to: 'page'; html: string; pictures: OwnPictures }
+  | { to: 'page'; html: string; pictures: OwnPictures; locale: Locale }
   // For other programs. Of the items that the page names, only these are told.
   | { to: 'markdown'; html: string; items: ReadonlyMap<string, LinkTarget> }
   // For the assistant, and what it wrote.
@@ -30,7 +31,11 @@ export async function convertDocument(work: DocumentWork): Promise<unknown> {
     case 'html':
       return (await import('./text-to-document')).textToDocument(work.body)
     case 'page':
-      return (await import('./outside-html')).outsideHtmlToPage(work.html, work.pictures)
+      return (await import('./outside-html')).outsideHtmlToPage(
+        work.html,
+        work.pictures,
+        work.locale,
+      )
     case 'markdown':
       return (await import('./outside-html')).pageToMarkdown(work.html, work.items)
     case 'rewritable':

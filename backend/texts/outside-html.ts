@@ -9,14 +9,17 @@ import {
 import { drawnText } from '../../shared/editor/foreign/drawn-text'
 import { ForeignReader } from '../../shared/editor/foreign/foreign-reader'
 import { pictureAddress } from '../../shared/editor/foreign/picture-address'
+import { withStandaloneCells } from '../../shared/editor/foreign/standalone-cells'
+import type { Locale } from '../../shared/settings/record'
 
 // Pages on their way from and to other programs.
 
 // By their address in the text, the attributes that they have in a page.
 export type OwnPictures = ReadonlyMap<string, Readonly<Record<string, string>>>
 
-export function outsideHtmlToPage(html: string, pictures: OwnPictures): string {
-  return canonicalizeNoteDocForPersist(outsideHtmlToDoc(html, pictures))
+export function outsideHtmlToPage(html: string, pictures: OwnPictures, locale: Locale): string {
+  const doc = outsideHtmlToDoc(html, pictures)
+  return canonicalizeNoteDocForPersist(withStandaloneCells(doc, locale))
 }
 
 export function outsideHtmlToDoc(html: string, pictures: OwnPictures = new Map()): Node {

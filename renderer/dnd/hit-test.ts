@@ -32,8 +32,7 @@ export function placeInZone(zoneEl: HTMLElement, clientY: number, band: RowBand 
   return { hoveredZoneId: getZoneId(zoneEl), insertIndex, band }
 }
 
-// The nearest zone around what the pointer is on. What covers a zone, such as a toast, keeps the
-// drop from it.
+// The nearest zone around what the pointer is on. What covers a zone keeps the drop from it.
 export function findDropZoneAtPoint(clientX: number, clientY: number): DropZoneHit | null {
   const element = document.elementFromPoint(clientX, clientY)
   const zoneEl = element?.closest<HTMLElement>(`[${ATTR_DROP_ZONE}]`)

@@ -10,6 +10,7 @@ import { type EditorState, Selection, type Transaction } from 'prosemirror-state
 import { isInTable, selectedRect, TableMap } from 'prosemirror-tables'
 import { styleOf } from '../../shared/editor/css-value'
 import { safeColor } from '../../shared/editor/foreign/paper-look'
+import { standaloneWriter } from '../../shared/editor/foreign/standalone-cells'
 import {
   collapsedText,
   hasSignificantContent,
@@ -18,6 +19,7 @@ import {
 import { withWholeTables } from '../../shared/editor/table-places'
 import { MAX_CELL_SPAN } from '../../shared/limits'
 import { putOver } from './input/across-cells'
+import { shownLocale } from './tables/contents/cells'
 import { isRowHidden } from './tables/contents/filter-plugin'
 import { withCellsWritten } from './tables/contents/write-cells'
 
@@ -54,7 +56,13 @@ export function parseClipboardGrid(
   const textGrid = () =>
     (WRITTEN_TEXT.test(html) ? null : parseTsv(text, isForCells)) ?? parseMarkdownTable(text)
   const grid = table.state === 'clean' ? table.grid : textGrid()
-  return grid && grid.length > 0 ? normalizeGrid(grid) : null
+  return grid && grid.length > 0 ? withStandaloneTexts(normalizeGrid(grid)) : null
+}
+
+function withStandaloneTexts(grid: ClipboardGrid): ClipboardGrid {
+  const texts = grid.flat().map(({ text }) => text)
+  const write = standaloneWriter(texts, shownLocale())
+  return grid.map(row => row.map(cell => ({ ...cell, text: write(cell.text) })))
 }
 
 // Tabs part the marks of lists from their items there, or are distances within a line.

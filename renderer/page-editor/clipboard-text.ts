@@ -1,19 +1,18 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
-import { textForSheets } from '../../shared/cells/grouped-number'
 import { comparedCode } from '../../shared/editor/schema/html-block'
 import { zelkoraSchema } from '../../shared/editor/schema/schema'
 import { boxSign, numberSign } from '../../shared/text/list-signs'
 import { readBlockText } from './search/block-texts'
-import { isCovered, shownLocale } from './tables/contents/cells'
+import { isCovered } from './tables/contents/cells'
 import { isNoteTable } from './tables/contents/table-attrs'
 
-// What is copied, for programs that take nothing but text: cells as spreadsheets write them.
+// What is copied, as it stands in the page, for programs that take nothing but text.
 export function plainTextOf(slice: Slice): string {
   const { content } = slice
   // A range of cells comes without its table.
   if (content.firstChild?.type.spec.tableRole === 'row') {
-    return tableToTsv(zelkoraSchema.node('zelkora_table', null, content))
+    return tabbedRows(zelkoraSchema.node('zelkora_table', null, content))
   }
   let lineCount = 0
   content.descendants(({ isTextblock }) => {
@@ -41,7 +40,7 @@ function blocksOf({ content, openStart }: Slice, signed: readonly string[]): str
     }
     const isGrid = isNoteTable(node) && TableMap.get(node).map.length > 1
     const text = entered.has(node) ? '' : ownText(node)
-    if (isGrid) blocks.push(tableToTsv(node))
+    if (isGrid) blocks.push(tabbedRows(node))
     else if (node.isTextblock) blocks.push(node.textBetween(0, node.content.size, '', '\n'))
     else if (node.isBlock && text) blocks.push(text)
     return !isGrid && !node.isTextblock
@@ -80,10 +79,10 @@ function listLines(list: Node, indent = ''): string[] {
   })
 }
 
-export function tableToTsv(table: Node): string {
-  const textOf = (lines: readonly string[]) => lines.join(' ').replace(/[\t\r\n]+/g, ' ')
+// `write` tells how the text of a cell is written.
+export function tabbedRows(table: Node, write = (text: string) => text): string {
   return tableGrid(table, cellLines)
-    .map(row => row.map(lines => textForSheets(textOf(lines), shownLocale())).join('\t'))
+    .map(row => row.map(lines => write(lines.join(' ').replace(/[\t\r\n]+/g, ' '))).join('\t'))
     .join('\r\n')
 }
 

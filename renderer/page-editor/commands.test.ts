@@ -461,6 +461,17 @@ it('finds all quotes by those of a keyboard, and replaces them as they are typed
   expect(places("о'генри", true)).toEqual([28, 37])
 })
 
+it('finds thousands however they are parted, letter by letter, and replaces them as they are typed', () => {
+  const { doc } = open('<p>|85,000 85\u00a0000, 1 285 000,5 и 85, 85 00</p>').state
+  const places = (typed: string, isReading = true) =>
+    searchNote(doc, typed, NO_SEARCH_FLAGS, 9, isReading).matches.map(({ from }) => from - 1)
+  for (const typed of ['85,000', '85 000', '85,00']) expect(places(typed)).toEqual([0, 7, 18])
+  expect(places('85,')).toEqual([0, 7, 18, 29])
+  expect(places('85 00')).toEqual([0, 7, 18, 33])
+  expect(places('1,285,000,5')).toEqual([15])
+  expect(places('85,000', false)).toEqual([0])
+})
+
 it('replaces in code, captions and titles too, but not the names of files or half a bold word', () => {
   const page = (word: string) =>
     `<div class="note-section"><div class="note-section-header"><span class="note-section-title">${word} и ${word}</span></div><div class="note-section-body"><p>${word}</p></div></div>` +

@@ -12,9 +12,10 @@ import {
   matchesWorkspaceFullscreenHotkey,
   type PaletteContext,
   type PaletteEntry,
+  useAppStore,
   workspacePorts,
 } from '../shell'
-import { translateCached, useToastStore } from '../ui'
+import { countOpenModals, translateCached, useToastStore } from '../ui'
 import { useEditorStore } from './editor-store'
 import { switchPageFormat } from './format/convert-page'
 import { lockPage } from './lock-page'
@@ -104,6 +105,7 @@ export const pageCommands: readonly PaletteEntry[] = [
     hotkey: {
       action: 'hotkeys.global.navHistory',
       matches: press => press.altKey && press.key === 'ArrowLeft',
+      isHeldBack: isWayHeldBack,
     },
     isApplicable: () => history().canGoBack(),
     run: () => history().back(),
@@ -116,11 +118,18 @@ export const pageCommands: readonly PaletteEntry[] = [
       action: 'hotkeys.global.navHistory',
       place: 1,
       matches: press => press.altKey && press.key === 'ArrowRight',
+      isHeldBack: isWayHeldBack,
     },
     isApplicable: () => history().canGoForward(),
     run: () => history().forward(),
   },
 ]
+
+// The connections are places on that way themselves.
+function isWayHeldBack(): boolean {
+  const { connectionsPath } = useAppStore.getState()
+  return countOpenModals() > (connectionsPath.length > 0 ? 1 : 0)
+}
 
 function activeItem(): Item | undefined {
   return itemById(useItemsStore.getState().items, editor().activeTabId)

@@ -15,7 +15,6 @@ import {
 import { popClosedTab } from './closed-tabs'
 import { spaceBoundary, useEditorStore } from './editor-store'
 import { isHoldingKeys } from './keyboard/key-holder'
-import { useNavHistoryStore } from './nav-history'
 import { isSplit, splitView } from './panes'
 import { focusActivePage } from './save/pane-registry'
 import { leaveName } from './save/tab-titles'
@@ -25,7 +24,6 @@ import type { WorkspaceTab } from './tab-record'
 
 const app = useAppStore.getState
 const editor = useEditorStore.getState
-const history = useNavHistoryStore.getState
 
 // The keys over tabs and panes, wherever the focus is.
 export const tabHotkeys: readonly Hotkey[] = [
@@ -56,13 +54,6 @@ export const tabHotkeys: readonly Hotkey[] = [
     run: event => gotoWorkspaceTab(matchGotoTabHotkey(event) ?? 0),
   },
 ]
-
-export function goBySideButton(event: MouseEvent): void {
-  if (event.button !== 3 && event.button !== 4) return
-  event.preventDefault()
-  if (event.button === 3) history().back()
-  else history().forward()
-}
 
 // What the tab bar of the focused pane shows.
 function focusedPaneTabs(): WorkspaceTab[] {

@@ -1,6 +1,7 @@
 import { type CellText, cellTextOf } from '../cells/cell-text'
 import { readPeriod } from '../cells/cell-value'
 import type { ColumnReader } from '../cells/column-values'
+import { holdsSought } from '../text/parted-thousands'
 import { parseColumnList } from './column-totals'
 
 // A column's filter is a short text: a sign that says how to compare, then one or more values
@@ -90,7 +91,7 @@ function textMatcher(needle: string): Matcher {
   return ({ written, counted }) => {
     const texts = [written, counted].map(text => text.trim().toLowerCase())
     const isHit = pieces.some(piece =>
-      isExact ? texts.includes(piece) : texts.some(text => text.includes(piece)),
+      isExact ? texts.includes(piece) : texts.some(text => holdsSought(text, piece)),
     )
     return isHit !== isNegated
   }

@@ -15,7 +15,7 @@ import { UI_ZOOM_MAX, UI_ZOOM_MIN } from './ui-zoom'
 const ThemeIdSchema = z.enum(['system', 'dark', 'light'])
 export type ThemeId = z.infer<typeof ThemeIdSchema>
 
-const LOCALES = ['ru', 'en'] as const
+export const LOCALES = ['ru', 'en'] as const
 const LocaleSchema = z.enum(LOCALES)
 export type Locale = (typeof LOCALES)[number]
 export const DEFAULT_LOCALE: Locale = 'ru'

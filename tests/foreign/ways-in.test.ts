@@ -3,12 +3,14 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, describe, expect, it, vi } from 'vitest'
+import { openSource } from '../../backend/import/open-source'
 import type { SourceReader } from '../../backend/import/source'
 import { EmlReader } from '../../backend/import/sources/eml'
 import { EnexReader } from '../../backend/import/sources/enex'
 import { enex, enexNote } from '../../backend/import/testing'
 import { outsideHtmlToPage } from '../../backend/texts/outside-html'
 import { openPage } from '../../renderer/page-editor/editor/testing'
+import { convertFileChipToTable } from '../../renderer/page-editor/files/chip-convert'
 import { canonicalizeNoteDocForPersist, markdownToDoc } from '../../shared/editor'
 
 // A text of another program reads the same, whichever way it comes in.
@@ -47,7 +49,7 @@ const waysIn = {
     session.destroy()
     return page
   },
-  captured: (html: string) => outsideHtmlToPage(html, new Map()),
+  captured: (html: string) => outsideHtmlToPage(html, new Map(), 'ru'),
   noted: (html: string) => canonicalizeNoteDocForPersist(markdownToDoc(html, { isNote: true })),
   sent(html: string) {
     const mail = `Subject: a\nContent-Type: text/html; charset=utf-8\n\n${html}`
@@ -163,6 +165,11 @@ describe.each([
     '<table class="note-table"><tbody><tr><td><p style="text-align: right">85 000</p></td><td><p>2026-02-01</p></td></tr></tbody></table><p>а</p>',
   ],
   [
+    'amounts and days that only other cells tell',
+    '<table><tr><td>12/31/2025</td><td>1,277,850</td></tr><tr><td>3/4/2026</td><td><b>85,000</b></td></tr></table><p>а</p>',
+    '<table class="note-table"><tbody><tr><td><p>2025-12-31</p></td><td><p>1 277 850</p></td></tr><tr><td><p>2026-03-04</p></td><td><p><strong>85 000</strong></p></td></tr></tbody></table><p>а</p>',
+  ],
+  [
     'lines that are parted by line feeds',
     '<p style="white-space: break-spaces">а\nб</p>',
     '<p>а<br>б</p>',
@@ -176,6 +183,46 @@ describe.each([
   // A text that begins with a block of HTML is no Markdown.
   const ways = Object.entries(waysIn).filter(([way]) => way !== 'noted' || !html.startsWith('<'))
   it.each(ways)('%s', async (_way, read) => expect(await read(html)).toBe(page))
+})
+
+describe('cells without any markup say by themselves what they mean', () => {
+  const rows = [
+    ['12/31/2025', '1,277,850'],
+    ['3/4/2026', '85,000'],
+  ]
+  const cellsIn = (page: string) => page.match(/(?<=<p>)[^<]+/g)?.slice(0, 4)
+  const written = ['2025-12-31', '1 277 850', '2026-03-04', '85 000']
+
+  it('pasted', () => {
+    const session = openPage('')
+    const text = rows.map(row => row.join('\t')).join('\n')
+    const clipboardData = { getData: (type: string) => (type === 'text/plain' ? text : '') }
+    const event = Object.assign(new Event('paste'), { clipboardData }) as unknown as ClipboardEvent
+    session.view.pasteText(text, event)
+    expect(cellsIn(session.getValue())).toEqual(written)
+    session.destroy()
+  })
+
+  it('out of a file', async () => {
+    const session = openPage(
+      '<div class="note-file-chip" data-file-id="f" data-filename="а.csv"></div>',
+    )
+    const sheet = { name: 'а', rows, totalRows: 2, truncated: false }
+    await convertFileChipToTable(session.view, 'f', async () => ({ sheets: [sheet] }))
+    expect(cellsIn(session.getValue())).toEqual(written)
+    session.destroy()
+  })
+
+  it('imported, and no cell of an own export', async () => {
+    const [header, row] = rows.map(row => `| ${row.join(' | ')} |`)
+    const text = [header, '|---|---|', row].join('\n')
+    const day = '2026-03-05T10:00:00.000Z'
+    source('own.md', `---\ntitle: a\ncreated: ${day}\nupdated: ${day}\n---\n\n${text}`)
+    const { incoming, locale } = source('a.md', text)
+    const reader = openSource({ kind: 'folder', path: folder, locale, incoming })
+    expect(cellsIn(await imported(reader, 'a.md'))).toEqual(written)
+    expect(cellsIn(await imported(reader, 'own.md'))).toEqual(rows.flat())
+  })
 })
 
 it.each(['sent', 'clipped'] as const)('letters in plain text keep their links: %s', async way => {

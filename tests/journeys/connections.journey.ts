@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, leaveWelcome, test } from './app'
+import { expect, leaveWelcome, pressSideButton, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
@@ -101,6 +101,50 @@ test('leads along the links of a page, back again and into another page', async 
     await page.keyboard.press(`Alt+${key}`, { delay: 100 })
     await expect(title).toHaveValue(name)
   }
+})
+
+test('behind a dialog neither a key nor a button of the mouse leads to another page, and both lead back in the connections', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  const { keyboard } = page
+  const ids = await makePages(page)
+  await page.evaluate(async ({ things, way: id }) => {
+    const picture = `<img src="${document.createElement('canvas').toDataURL()}">`
+    const body = `<p><a data-zelkora-item-id="${things}" href="#">дальше</a></p>${picture}<p></p>`
+    await window.api.invoke('items:update', { id, body })
+  }, ids)
+  await keyboard.press('Control+KeyK')
+  await keyboard.type('Маршрут')
+  await page.getByRole('option', { name: /Маршрут/ }).click()
+  const text = page.locator('.ProseMirror')
+  await expect(text).toContainText('дальше')
+  const dialog = page.getByRole('dialog')
+  for (const goBack of [
+    () => keyboard.press('Alt+ArrowLeft'),
+    () => pressSideButton(page, 'back'),
+  ]) {
+    for (const open of [
+      () => text.locator('img').dblclick(),
+      () => keyboard.press('Control+Comma'),
+      () => keyboard.press('Control+KeyK'),
+    ]) {
+      await open()
+      await expect(dialog).toBeVisible()
+      await goBack()
+      await keyboard.press('Escape')
+      await expect(dialog).toBeHidden()
+      await keyboard.type('!')
+    }
+    await page.getByRole('button', { name: /^Связи ·/ }).click()
+    await page.locator('.ilg-card', { hasText: 'Вещи' }).click()
+    await expect(dialog).toHaveAccessibleName('Вещи')
+    await goBack()
+    await expect(dialog).toHaveAccessibleName('Маршрут')
+    await goBack()
+    await expect(dialog).toBeHidden()
+  }
+  await expect(text).toContainText('!!!!!!')
 })
 
 test('a link to a heading leads to its text, though that was moved and its former page deleted', async ({

@@ -4,6 +4,7 @@ import {
   parseDiagramItemBody,
   serializeExcalidrawDiagramBody,
 } from '../../shared/pages/diagram-body'
+import { layRussianKeys } from '../russian-keyboard'
 import { expect, leaveWelcome, reload, standsStill, test } from './app'
 import { dropFiles } from './drop-files'
 import { penAndHand } from './pen-and-hand'
@@ -408,6 +409,44 @@ test('the keys go on in the drawing when the panel of a deleted shape has gone, 
   await expect.poll(async () => (await storedIds(page, id)).length).toBeGreaterThan(2)
   await page.keyboard.press('Control+KeyZ')
   await expect.poll(() => storedIds(page, id)).toHaveLength(2)
+})
+
+test('Escape takes the selection away, whatever the key before it opens elsewhere', async ({
+  app: { page },
+}) => {
+  layRussianKeys(page)
+  await newDiagram(page)
+  const panel = page.locator('.App-menu__left')
+  const [x, y] = await center(page)
+  // A frame has no colours that the key for them could show.
+  await page.keyboard.type('а')
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x + 90, y + 90, { steps: 4 })
+  await page.mouse.up()
+  for (const press of [
+    () => page.keyboard.press('Control+Shift+KeyE'),
+    () => page.keyboard.type('ы'),
+    async () => {
+      await page.keyboard.press('Control+KeyF')
+      await expect(page.locator('.layer-ui__search input')).toBeFocused()
+      await page.keyboard.press('Escape')
+    },
+  ]) {
+    await page.keyboard.press('Control+KeyA')
+    await expect(panel).toBeVisible()
+    await press()
+    await page.keyboard.press('Escape')
+    await expect(panel).toBeHidden()
+  }
+  // There the panel is opened by a button.
+  await page.setViewportSize({ width: 600, height: 600 })
+  await page.keyboard.press('Control+KeyA')
+  const narrow = page.locator('.App-mobile-menu')
+  await page.locator('.App-toolbar-content').getByRole('button', { name: 'Изменить' }).click()
+  await expect(narrow).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(narrow).toBeHidden()
 })
 
 test('a look at another page leaves all steps to undo, and dropped pictures are one of them', async ({

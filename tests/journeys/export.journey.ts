@@ -210,6 +210,17 @@ test('on paper a long table has its head on each sheet', async () => {
   expect(items[0]).toMatchObject({ str: 'Расход' })
 })
 
+test('rows of large letters stand clear of one another, and usual ones keep their height', async () => {
+  const sizes = [15, 32, 96]
+  const rows = sizes.map(size => `<p><span style="font-size: ${size}px">Ёж<br>Ёж</span></p>`)
+  const page = await openPaper(rows.join(''))
+  const lines = page.locator('p')
+  const heights = await lines.evaluateAll((all: HTMLElement[]) => all.map(p => p.offsetHeight / 2))
+  await page.context().browser()?.close()
+  expect(heights[0]).toBe(24)
+  expect(heights.map((height, at) => height > 1.1 * (sizes[at] ?? 0))).toEqual([true, true, true])
+})
+
 test('as a picture a page reaches down to a photo that stands beside its text', async () => {
   const photo = `<img src="data:image/gif;base64,${GIF}" width="100">`
   const page = await openPaper(

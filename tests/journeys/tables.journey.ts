@@ -91,6 +91,16 @@ test('a table is typed cell by cell, sorted, filtered and added up', async ({ ap
   await page.keyboard.press('Control+KeyZ')
   await expect(price.locator('p')).toHaveText('Цена')
 
+  // Arrows start at the end of what Tab has selected.
+  for (const [key, cell] of Object.entries({ ArrowRight: 'Вес!', ArrowDown: '!3' })) {
+    await price.click()
+    await page.keyboard.press('Tab')
+    await page.keyboard.press(key)
+    await page.keyboard.type('!')
+    await expect(table(page).getByText(cell, { exact: true })).toBeVisible()
+    await page.keyboard.press('Backspace')
+  }
+
   const sort = table(page).getByRole('button', { name: 'Сортировать столбец' }).nth(1)
   await sort.click()
   expect((await rows(page))[1]).toBe('Груз 900 4,5')
@@ -346,7 +356,7 @@ test('amounts and days count as the language shown writes them, here and in spre
     const rows = [
       ['15.01.2027', '1\u00a0234,50 ₽', '85,000'],
       ['01.02.2026', '\u2212500', '120,000'],
-      ['02.01.2027', '12,345', '950'],
+      ['02.01.2027', '12,345', '1950'],
       ['31.12.2026', '(20)', '(1,000)'],
     ]
     const cells = ([day, text, number]: string[], style = '') =>
@@ -372,7 +382,7 @@ test('amounts and days count as the language shown writes them, here and in spre
   const total = table(page).locator('tfoot td').nth(1)
   const told = table(page).locator('tfoot td').nth(2)
   await expect(total).toHaveText('Σ 746,845не учтено: 1')
-  await expect(told).toHaveText('Σ 204 950')
+  await expect(told).toHaveText('Σ 205 950')
 
   await table(page).getByRole('button', { name: 'Сортировать столбец' }).first().click()
   const days = async () => (await rows(page)).slice(1).map(row => row.split(' ')[0])
@@ -390,13 +400,18 @@ test('amounts and days count as the language shown writes them, here and in spre
   await page.keyboard.press('Escape')
   expect(await days()).toEqual(['02.01.2027', '15.01.2027'])
   await expect(total).toHaveText('Σ 1 246,845')
-  await expect(told).toHaveText('Σ 85 950')
+  await expect(told).toHaveText('Σ 86 950')
 
+  await table(page).getByText('85 000').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Разряды в числах' }).click()
+  const drawn = table(page).locator('.note-table-numfmt:visible')
+  await expect(drawn).toHaveAttribute('data-num', '1\u00a0950')
   await page.keyboard.press('Control+Comma')
   await page.getByRole('button', { name: 'Оформление', exact: true }).click()
   await page.getByRole('button', { name: 'English' }).click()
   await expect(total).toHaveText('Σ 13,579.5')
-  await expect(told).toHaveText('Σ 85,950')
+  await expect(told).toHaveText('Σ 86,950')
+  await expect(drawn).toHaveAttribute('data-num', '1,950')
 })
 
 test('the header of a long table is at hand again after scrolling, up to its borders', async ({

@@ -55,7 +55,7 @@ export class EmlReader implements SourceReader {
       stored.push([attachment, await contents.add([bytesOf(attachment)])])
     }
 
-    const { parse, toPage } = await htmlTools()
+    const { parse, toPage } = await htmlTools(locale)
     const texts = [mail.html, mail.text && textHtml(mail.text)].filter(text => text !== undefined)
     const readable = texts.filter(text => text.length <= MAX_TEXT_CHARS)
     const warnings: string[] = []

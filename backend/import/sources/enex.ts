@@ -60,7 +60,7 @@ export class EnexReader implements SourceReader {
   }
 
   async *read(job: ReadJob): AsyncGenerator<ReadEntry> {
-    const tools = await htmlTools()
+    const tools = await htmlTools(this.source.locale)
     const contents = new ContentStore(this.source.incoming)
     // Links name notes by ids that exports leave out; their texts are titles.
     const titles = new Map<string, string>()

@@ -11,6 +11,7 @@ import {
   type MarkdownRenderContext,
   readMarkdown,
 } from '../../../shared/editor'
+import { withStandaloneCells } from '../../../shared/editor/foreign/standalone-cells'
 import type { Locale } from '../../../shared/settings/record'
 import { sanitizeFileName, shortFileName } from '../../../shared/text/file-names'
 import { t } from '../../../shared/translate'
@@ -54,7 +55,7 @@ export class LocalFiles {
   // which ones it wants: such pages are read twice.
   async convert(
     entry: FoundEntry,
-    { text, ...page }: MarkdownPage,
+    { text, isOwn, ...page }: MarkdownPage,
     store: (path: string) => Promise<StoredContent | null>,
     locale: Locale,
   ): Promise<Converted> {
@@ -117,9 +118,10 @@ export class LocalFiles {
       for (const path of read.unresolvedLinks) missing.add(path)
       const names = [...missing].slice(0, MAX_LISTED).join(', ')
       const told = { page: entry.path, names }
+      const doc = isOwn ? read.doc : withStandaloneCells(read.doc, locale)
       return {
         ...page,
-        body: canonicalizeNoteDocForPersist(read.doc),
+        body: canonicalizeNoteDocForPersist(doc),
         files: [...files.values()],
         assets: [...assets],
         links: read.resolvedLinkIds,

@@ -1,7 +1,9 @@
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor'
 import { ForeignReader } from '../../../shared/editor/foreign/foreign-reader'
 import { settleSpreadsheetValues } from '../../../shared/editor/foreign/spreadsheet-values'
+import { withStandaloneCells } from '../../../shared/editor/foreign/standalone-cells'
 import { settleStyleSheets } from '../../../shared/editor/foreign/style-sheets'
+import type { Locale } from '../../../shared/settings/record'
 
 // HTML of notes and e-mails. It is read in a document that nothing loads or runs in, and becomes a
 // page by way of the page's own schema.
@@ -11,7 +13,7 @@ export interface HtmlTools {
   toPage(root: HTMLElement): string
 }
 
-export async function htmlTools(): Promise<HtmlTools> {
+export async function htmlTools(locale: Locale): Promise<HtmlTools> {
   const { JSDOM } = await import('jsdom')
   const inert = new JSDOM().window.document.implementation.createHTMLDocument('')
   const reader = new ForeignReader(inert)
@@ -21,7 +23,10 @@ export async function htmlTools(): Promise<HtmlTools> {
       root.innerHTML = html
       return root
     },
-    toPage: root => canonicalizeNoteDocForPersist(reader.htmlToDoc(root.innerHTML)),
+    toPage(root) {
+      const doc = reader.htmlToDoc(root.innerHTML)
+      return canonicalizeNoteDocForPersist(withStandaloneCells(doc, locale))
+    },
   }
 }
 

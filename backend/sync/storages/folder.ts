@@ -1,9 +1,9 @@
 import { link, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
-import { Turns } from '../../../shared/turns'
+import { dirname, join, resolve } from 'node:path'
 import { answerFrom, hasAnswered } from '../../disk/answers'
 import { randomId } from '../../ids'
 import { codeOf, folderFailure } from './failure'
+import { leaveTurns, takeTurn } from './folder-turns'
 import { FILE_BYTES, isSame, type StoredFile, type SyncStorage } from './storage'
 import { PART, watchFolder } from './watch-folder'
 
@@ -23,12 +23,9 @@ export function folderStorage(root: string): SyncStorage {
       throw folderFailure(error, root)
     }
   }
-  // One after the other: of a disk that hangs each would keep one of Node's four threads. Attachments
-  // have turns of their own, as a cloud can take half a minute to bring a part of one.
-  const turns = new Turns()
-  const attachments = new Turns()
+  // Attachments have turns of their own, as a cloud can take half a minute to bring a part of one.
   const inWords = <Found>(work: () => Promise<Found>, path = '') =>
-    (path.startsWith('blobs/') ? attachments : turns).take(() => answered(work))
+    takeTurn(resolve(root, path.startsWith('blobs/') ? 'blobs' : ''), storage, () => answered(work))
   return {
     list: folder => inWords(() => storage.list(folder)),
     read: (path, mostBytes) => inWords(() => storage.read(path, mostBytes), path),
@@ -49,6 +46,7 @@ export function folderStorage(root: string): SyncStorage {
       watchFolder(root, inWords, paths => {
         if (paths.some(path => !ownPaths.has(path))) onChange()
       }),
+    close: () => leaveTurns(storage),
   }
 }
 

@@ -7,7 +7,7 @@ export function DragChip() {
   const text = useCalendarDrag(state => state.hint ?? state.preview)
   if (!text) return null
   return (
-    <div className="calendar-drag-chip pointer-events-none absolute inset-x-0 bottom-10 z-30 flex justify-end px-10">
+    <div className="pointer-events-none absolute inset-x-0 bottom-10 z-30 flex justify-end px-10">
       <span className={cn(FLOATING_CLASS, 'max-w-full truncate px-3 py-1.5 text-chrome-xs')}>
         {text}
       </span>

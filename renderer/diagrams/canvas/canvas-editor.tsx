@@ -47,6 +47,15 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
         captureUpdate: CaptureUpdateAction.NEVER,
       })
     }
+    // Its keys also open dialogs, none of which is shown here, and colours where a shape has none. Escape would
+    // be about them.
+    const { openDialog, openPopup } = appState
+    if (openDialog || (openPopup && !place.current?.querySelector('[data-state="open"]'))) {
+      api.current?.updateScene({
+        appState: { openDialog: null, openPopup: null },
+        captureUpdate: CaptureUpdateAction.NEVER,
+      })
+    }
     followEdges(api.current, elements)
     const next = toolStateOf(appState, elements)
     if (!tools.current || !isSameToolState(tools.current, next)) {

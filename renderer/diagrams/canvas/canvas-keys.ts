@@ -101,29 +101,34 @@ export function leaveSelection(event: KeyboardEvent, api: ExcalidrawImperativeAP
     [now.newElement, now.multiElement, now.editingTextElement, now.editingLinearElement].some(
       Boolean,
     ) ||
-    [now.editingGroupId, now.croppingElementId, now.contextMenu].some(Boolean) ||
-    [now.openMenu, now.openPopup, now.openDialog].some(Boolean)
+    [now.editingGroupId, now.croppingElementId, now.contextMenu, now.openPopup].some(Boolean)
   if (isBusy) return
   api.updateScene({
-    appState: { selectedElementIds: {}, selectedGroupIds: {}, selectedLinearElement: null },
+    appState: {
+      selectedElementIds: {},
+      selectedGroupIds: {},
+      selectedLinearElement: null,
+      // In a narrow drawing the looks of a shape are one.
+      openMenu: null,
+    },
     captureUpdate: CaptureUpdateAction.NEVER,
   })
 }
 
-const PASSING_PARTS = '.App-menu__left, .excalidraw-hyperlinkContainer, .PasteChartDialog'
+const PASSING_PARTS =
+  '.App-menu__left, .excalidraw-hyperlinkContainer, .PasteChartDialog, .layer-ui__search'
 
-// The panel goes with the shape it is about, the field for a link when it is set, and the question what a
-// pasted table is drawn as when one has chosen. Who deletes a shape there, or right after he has coloured it,
-// would have the keyboard nowhere, and no key to take that back. It may come in the same moment.
-export function keepKeyboard(focus: () => void): void {
-  const focused = document.activeElement
-  if (!focused?.closest(PASSING_PARTS)) return
+// The panel goes with the shape it is about, the field for a link when it is set, the search by Escape, and
+// the question what a pasted table is drawn as when one has chosen. Who deletes a shape there, or right after
+// he has coloured it, would have the keyboard nowhere, and no key to take that back.
+export function keepKeyboard({ target }: ReactFocusEvent, focus: () => void): void {
+  if (!target.closest(PASSING_PARTS)) return
   const leave = () => {
     queueMicrotask(() => {
-      if (!focused.isConnected && isFocusLost()) focus()
+      if (!target.isConnected && isFocusLost()) focus()
     })
   }
-  focused.addEventListener('focusout', leave, { once: true })
+  target.addEventListener('focusout', leave, { once: true })
 }
 
 export function isWriting({ target }: { target: EventTarget | null }): boolean {

@@ -207,17 +207,18 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
           readInLatin(event)
           redoByY(event)
           hideWindowKeys(event)
-          keepKeyboard(() => focusCanvas(host.current))
           if (!api) return
           if (event.key === 'Enter') nameChosenShape(api, event.nativeEvent)
           leaveSelection(event, api)
           runCanvasKey(event, api, itemId)
         }}
-        onFocus={leaveFocusToText}
+        onFocus={event => {
+          leaveFocusToText(event)
+          keepKeyboard(event, () => focusCanvas(host.current))
+        }}
         onContextMenu={keepMenuInside}
         onClickCapture={event => {
           const { target } = event
-          keepKeyboard(() => focusCanvas(host.current))
           // It goes when it was pressed, and would take the keyboard along.
           const isWayBack = target instanceof Element && target.closest('.scroll-back-to-content')
           if (isWayBack) focusCanvas(host.current)

@@ -6,7 +6,7 @@ import { comparedCode } from '../../../shared/editor/schema/html-block'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { TOTALS_CLASS } from '../../../shared/editor/schema/table-nodes'
 import { withTotals } from '../../../shared/editor/written-totals'
-import { DEFAULT_LOCALE, type Locale } from '../../../shared/settings/record'
+import { DEFAULT_LOCALE, LOCALES, type Locale } from '../../../shared/settings/record'
 import { KEPT_STYLE } from '../../../shared/text/kept-blanks'
 import { numberSign } from '../../../shared/text/list-signs'
 import { readCachedLocale } from '../../ui'
@@ -54,11 +54,18 @@ function writeNumber(cell: Element): void {
   text.parentNode?.replaceChild(part, text)
 }
 
-// Pasted here again, a number means the same in every language.
+// Pasted here again, a number means the same in every language, unless it was changed elsewhere.
 export function restoreNumbers(copied: Element): void {
   for (const part of copied.querySelectorAll<HTMLElement>('[data-written]')) {
-    part.textContent = part.dataset.written ?? ''
+    const { written = '' } = part.dataset
+    const given = LOCALES.map(locale => withoutBlanks(textForSheets(written, locale)))
+    if (given.includes(withoutBlanks(part.textContent))) part.textContent = written
   }
+}
+
+// Mail programs break lines at them.
+function withoutBlanks(text: string): string {
+  return text.replace(/\s/g, '')
 }
 
 function shownLocale(): Locale {

@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
 import { AllSelection, NodeSelection, Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import type { ItemSummary } from '../../../shared/records'
+import { LOCALE_KEY } from '../../../shared/settings/first-frame'
 import { useItemsStore } from '../../items'
 import { giveText } from '../../workspace'
 import * as commands from '../commands'
@@ -601,6 +602,11 @@ it.each([
     '<p data-pm-slice="0 0 []" style="color: rgb(0, 0, 0); font-family: &quot;Times New Roman&quot;; font-size: medium">раз</p>',
     /^<p>раз<\/p>$/,
   ],
+  [
+    'words of a mail around cells that were copied into it',
+    '<div>раз</div><table data-pm-slice="1 1 -2 []"><tr><td>1</td></tr></table><div>два</div>',
+    /^<p>раз<\/p><table.*1.*<\/table><p>два<\/p>$/,
+  ],
 ])('pasted: %s', (_name, html, expected) => {
   open('')
   // The test's window knows no event of this kind; all that is read of it is optional.
@@ -608,16 +614,27 @@ it.each([
   expect(session?.getValue()).toMatch(expected)
 })
 
-it('gives spreadsheets numbers that they read, and takes them back as they were written', () => {
-  const row = '<td><p>а</p></td><td><p><strong>\u2212500</strong></p></td>'
+it('copies numbers as they are seen, in the HTML of cells as spreadsheets read them, and takes them back', () => {
+  onTestFinished(() => localStorage.clear())
+  localStorage.setItem(LOCALE_KEY, 'en')
+  const row = '<td><p>601 234 567</p></td><td><p><strong>\u22124,5 ₽</strong></p></td>'
   open(`<table class="note-table"><tbody><tr>${row}</tr></tbody></table>`)
   const { view } = session!
   const before = session!.getValue()
-  const { dom } = view.serializeForClipboard(view.state.doc.slice(0, view.state.doc.content.size))
-  expect(dom.textContent).toBe('а-500')
-  view.dispatch(view.state.tr.setSelection(new AllSelection(view.state.doc)))
-  view.pasteHTML(dom.innerHTML, new Event('paste') as ClipboardEvent)
-  expect(session!.getValue()).toContain(before)
+  const { dom, text } = view.serializeForClipboard(view.state.doc.slice(0))
+  expect(text).toBe('601 234 567\t\u22124,5 ₽')
+  expect(dom.textContent).toBe('601,234,567-4.5 ₽')
+
+  localStorage.setItem(LOCALE_KEY, 'ru')
+  const paste = (html: string) => {
+    view.dispatch(view.state.tr.setSelection(new AllSelection(view.state.doc)))
+    view.pasteHTML(html, new Event('paste') as ClipboardEvent)
+    return session!.getValue()
+  }
+  expect(paste(dom.innerHTML)).toContain(before)
+  // Changed in a mail, whose program breaks lines at blanks.
+  const mail = dom.innerHTML.replace('567<', '568<').replace('5 ₽<', '5\n₽<')
+  expect(paste(mail)).toContain(before.replace('601 234 567', '601,234,568'))
 })
 
 it('copies words from one task into another', () => {

@@ -43,6 +43,7 @@ import {
   UNSTORED_TR,
 } from '../core/transaction-metas'
 import type { PageUndoCache } from '../core/undo-cache-port'
+import { withWordsBeside } from '../core/words-beside-copies'
 import {
   createNoteEditorHistory,
   type HistoryAvailability,
@@ -175,6 +176,7 @@ export class EditorSession {
       nodeViews: buildNodeViews(itemId),
       clipboardSerializer: copiedHtml,
       clipboardTextSerializer: plainTextOf,
+      transformPastedHTML: withWordsBeside,
       // Of a letter typed over several lines no event told: the library puts it in by itself.
       handleTextInput: (_view, _from, _to, data) => {
         this.input ??= { type: 'insertText', data }
@@ -464,13 +466,15 @@ export class EditorSession {
       .catch(() => {})
   }
 
-  // The page's name is in the language of the interface, and so are the tools of its blocks,
-  // which are made anew.
+  // The page's name is in the language of the interface, and so are its numbers, which any transaction
+  // brings up to date, and the tools of its blocks, which are made anew.
   private relabel(): void {
     const { view, itemId } = this
     const maximized = maximizedNoteCodeBlockIndex(view)
+    view.dispatch(view.state.tr)
     view.setProps({ nodeViews: buildNodeViews(itemId) })
     restoreNoteCodeMaximized(view, maximized)
+    this.tellStats()
   }
 
   private saveHistory(): void {

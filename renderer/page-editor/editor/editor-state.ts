@@ -92,6 +92,7 @@ export function createZelkoraEditorState(options: ZelkoraEditorStateOptions): Ed
 // - the totals of a table and what is under a menu come before table editing too, which takes
 //   every press for the beginning of a selection;
 // - what places a grid into cells comes before table editing, which would copy it into each;
+// - selecting up and down comes before the cells: text in one is selected before cells are;
 // - typing over a closing quote comes before the rules, which would make a second pair;
 // - the keymap comes last: whoever has a better use for a key gets it first.
 function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
@@ -112,6 +113,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     contextSnapshotPlugin(options.onContextSnapshot),
     tableContextMenuPlugin(options.onTableRequest),
     tablePastePlugin(),
+    extendedKeymapPlugin(),
     cellKeysPlugin(),
     lastRowPlugin(),
     tableEditingPlugin(),
@@ -132,7 +134,6 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     searchMarksPlugin(),
     defaultFontSizePlugin(options.baseFontPx),
     ...(itemId ? [sessionPlugin(itemId, getScrollContainer, options.sessionRestore)] : []),
-    extendedKeymapPlugin(),
     scrollWithoutCursorPlugin(getScrollContainer),
     missedClipboardPlugin(),
     shapesPastePlugin(itemId),

@@ -3,10 +3,12 @@ import type { EditorView } from 'prosemirror-view'
 import type { AttachedFile, ConvertedDocument, SheetPreview } from '../../../shared/channels/files'
 import { isSpreadsheetFile } from '../../../shared/code/languages'
 import { ForeignReader } from '../../../shared/editor/foreign/foreign-reader'
+import { withStandaloneCells } from '../../../shared/editor/foreign/standalone-cells'
 import { imageChipConvertible } from '../../transfer'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { gridToTableNode } from '../clipboard-grid'
 import { focusWhenFree } from '../commands'
+import { shownLocale } from '../tables/contents/cells'
 
 // Turns the chip of an attached file into content of the page.
 
@@ -76,7 +78,8 @@ export function convertFileChipToContent(
     const answer = await orTell(readDocument(fileId), 'docxConvert.readFailed')
     if (!answer || view.isDestroyed) return
     const inert = document.implementation.createHTMLDocument('')
-    const { content } = new ForeignReader(inert).htmlToDoc(answer.html)
+    const doc = new ForeignReader(inert).htmlToDoc(answer.html)
+    const { content } = withStandaloneCells(doc, shownLocale())
     const chip = copyChip(view, fileId, getPosHint)
     if (!chip) return void toast(t('docxConvert.chipNotFound'), 'warn')
     const missing = MISSING.filter(([kind]) => answer.missing[kind] > 0)
@@ -185,7 +188,8 @@ function buildSheetsFragment(
   if (kept.length === 0) return null
   const blocks = kept.flatMap(({ name, rows }) => {
     const grid = rows.map(row => row.map(text => ({ text, background: null })))
-    const table = gridToTableNode(grid, schema, { headerRow: true })
+    const read = gridToTableNode(grid, schema, { headerRow: true })
+    const table = withStandaloneCells(read, shownLocale())
     const title = name.trim()
     const heading = schema.node('heading', { level: 3 }, title ? schema.text(title) : [])
     return kept.length > 1 ? [heading, table] : [table]

@@ -1,14 +1,17 @@
 import {
+  Fragment,
   type ParseOptions,
   type ResolvedPos,
   DOMParser as SchemaReader,
-  type Slice,
+  Slice,
 } from 'prosemirror-model'
 import { settleForeignMarkup } from '../../../shared/editor/foreign/foreign-markup'
+import { withStandaloneCells } from '../../../shared/editor/foreign/standalone-cells'
 import { mendMarkup } from '../../../shared/editor/mend-markup'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { NOTE_PASTE_PAGE_CHARS } from '../clipboard-grid'
 import { FOR_OTHERS, restoreNumbers } from '../core/copied-html'
+import { shownLocale } from '../tables/contents/cells'
 
 // Reads what is copied in other programs.
 export class ClipboardReader extends SchemaReader {
@@ -33,7 +36,9 @@ export class ClipboardReader extends SchemaReader {
       plainText: this.plainText,
     })
     mendMarkup(dom as Element)
-    return super.parseSlice(dom, options)
+    const { content, openEnd, openStart } = super.parseSlice(dom, options)
+    const blocks = content.content.map(block => withStandaloneCells(block, shownLocale()))
+    return new Slice(Fragment.from(blocks), openStart, openEnd)
   }
 }
 

@@ -5,6 +5,7 @@ import type { Transaction } from 'prosemirror-state'
 import { SEARCH_COUNT_CAP } from '../../../shared/limits'
 import { foldLetters } from '../../../shared/text/fold-letters'
 import { typedText } from '../../../shared/text/hidden-signs'
+import { partedLike } from '../../../shared/text/parted-thousands'
 import { readBlockText, replaceInBlockText, type TextRange } from './block-texts'
 import type { DrawnText } from './drawn-texts'
 
@@ -108,12 +109,13 @@ export const searchedTexts = (doc: Node, drawn: readonly DrawnText[]): string[] 
 function searchedText(text: string): Pick<SearchBlock, 'text' | 'plain' | 'hidden'> {
   const { typed, hidden } = typedText(text)
   const lines = Text.of(typed.split('\n'))
-  const folded = asRead(typed)
-  return {
-    text: lines,
-    plain: folded === typed ? lines : Text.of(folded.split('\n')),
-    hidden,
-  }
+  return { text: lines, plain: rewritten(lines, asRead), hidden }
+}
+
+function rewritten(lines: Text, write: (text: string) => string): Text {
+  const text = lines.toString()
+  const next = write(text)
+  return next === text ? lines : Text.of(next.split('\n'))
 }
 
 // "cafe" finds "café", and the quotes of a keyboard all others. Each stays one sign, in its place.
@@ -134,7 +136,9 @@ export function searchNote(
 ): NoteSearchOutcome {
   const isPlain = isReading && !flags.caseSensitive && !flags.regexp
   const { typed: written } = typedText(typed)
-  const search = isPlain ? asRead(written) : written
+  const read = asRead(written)
+  const parted = partedLike(read)
+  const search = isPlain ? parted(read) : written
   if (search === '') return NOTHING_SOUGHT
   const query = new SearchQuery({ search, ...flags })
   if (!query.valid) return { ...NOTHING_SOUGHT, invalid: true, replaceable: false }
@@ -143,7 +147,7 @@ export function searchNote(
   let others = 0
   for (const block of withDrawn(searchBlocks(doc), drawn)) {
     const { pos, node, rangeOf, text, plain, hidden, isApart, isFixed } = block
-    const cursor = query.getCursor(isPlain ? plain : text)
+    const cursor = query.getCursor(isPlain ? rewritten(plain, parted) : text)
     for (let hit = cursor.next(); !hit.done; hit = cursor.next()) {
       // To the cursor й is и with a mark, and "мои" stands in "мой".
       if ('precise' in hit.value && !hit.value.precise) continue

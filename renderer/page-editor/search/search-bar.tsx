@@ -32,7 +32,7 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
   // Since then nothing was typed in the fields: the key that undoes means the page.
   const isReplaced = useRef(false)
   const [replacement, setReplacement] = useState('')
-  const { isOpen, isRevealed, query, flags, outcome, setOpen, step, passMatch, focusPage } = search
+  const { isOpen, isRevealed, query, flags, outcome, setOpen, step, unselect, focusPage } = search
   const { isReplacing: hasReplace, setReplacing } = search
   const canReplace = outcome?.replaceable !== false
   const isReplacing = hasReplace && canReplace
@@ -60,14 +60,15 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
       )
       const isInUse = isOpen && !isRevealed && isWithin
       const willOpen = code === 'KeyH' || !isInUse
-      if (!willOpen) passMatch()
       // The next letter is for the field already.
       flushSync(() => {
         if (code === 'KeyH') setReplacing(!isInUse || !hasReplace)
         setOpen(willOpen)
       })
-      if (!willOpen) focusPage()
-      else if (code === 'KeyH' && isInUse && !hasReplace) replace.current?.focus()
+      if (!willOpen) {
+        focusPage()
+        unselect()
+      } else if (code === 'KeyH' && isInUse && !hasReplace) replace.current?.focus()
       else find.current?.select()
     }
     surface?.addEventListener('keydown', onKey, true)
@@ -80,7 +81,7 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
     canReplace,
     setOpen,
     setReplacing,
-    passMatch,
+    unselect,
     focusPage,
   ])
 
@@ -142,6 +143,9 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
         'zelkora-fade-in absolute top-1.5 right-4 flex w-[32rem] max-w-[calc(100%-2rem)] items-start gap-1 p-1.5 text-chrome-xs',
       )}
       onKeyDown={onKeyDown}
+      onFocus={({ relatedTarget: left }) => {
+        if (left && !panel.current?.contains(left)) search.comeFrom(left)
+      }}
       onInput={() => {
         isReplaced.current = false
       }}

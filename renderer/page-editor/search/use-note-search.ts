@@ -5,7 +5,6 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { placeOfWord } from '../../../shared/text/place-of-word'
 import { usePendingRevealStore } from '../../items'
 import { tryExpression } from '../../text-editor'
-import { focusedText } from '../../ui'
 import { uncoverPage } from '../blocks/code/maximize'
 import { codePanesAt, codePlaceAt } from '../blocks/code/registry'
 import { bringCaretTo, goBackTo } from '../core/own-carets'
@@ -50,9 +49,11 @@ export interface NoteSearch {
   // -1: none.
   active: number
   setOpen(isOpen: boolean): void
-  passMatch(): void
+  unselect(): void
+  // The keyboard came from there into the search.
+  comeFrom(left: Element): void
   setReplacing(isReplacing: boolean): void
-  // One goes on writing where the search has led.
+  // One goes on where one wrote, or where the search has led since.
   focusPage(): void
   setQuery(query: string): void
   toggleFlag(flag: keyof NoteSearchFlags): void
@@ -72,8 +73,9 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
   const [active, setActive] = useState(-1)
   const activeNow = useRef(active)
   activeNow.current = active
-  // The page itself doesn't know of a caret in a block of code.
-  const textLeft = useRef<Element | null>(null)
+  // The title, where the search was opened there and has led to no match since. In the page one goes on
+  // where its own caret is.
+  const textBeside = useRef<Element | null>(null)
 
   // "все" and "всё" are two words: whoever replaces one is shown that alone.
   const seek = useMemo(() => {
@@ -141,6 +143,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       const index = (wanted + length) % length
       const match = found.matches[index]
       if (!match) return
+      textBeside.current = null
       setActive(index)
       const { tr } = view.state
       unfoldAround(tr, match.from)
@@ -206,7 +209,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     setIsRevealed(true)
     activeNow.current = index
     show(found, index, 'behind it')
-    if (view.dom.contains(document.activeElement)) goToMatch(view)
+    if (view.dom.contains(document.activeElement)) goToCaret(view)
   }, [reveal, itemId, view, show])
 
   return {
@@ -218,22 +221,17 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     outcome,
     active,
     setOpen(willOpen) {
-      const text = focusedText()
-      const isBesidePage = text !== null && !view.dom.contains(text)
-      if (!isOpen || isBesidePage) textLeft.current = text
-      // One goes back to the title then, and not to what was found before.
-      if (isBesidePage) setActive(-1)
       setIsOpen(willOpen)
       if (!willOpen) setIsReplacing(false)
       setIsRevealed(false)
     },
     // Whoever closes the search by its key may have meant to seek anew: he writes over nothing.
-    passMatch() {
-      const { tr, selection } = view.state
-      // Nor is he led away from where he writes.
-      if (view.hasFocus()) view.dispatch(tr.setSelection(Selection.near(selection.$to, -1)))
+    unselect() {
+      if (view.hasFocus()) session.focus('caret')
       else if (document.activeElement?.matches(FIELDS)) getSelection()?.collapseToEnd()
-      else if (outcome && active >= 0) show(outcome, active, 'behind it')
+    },
+    comeFrom(left) {
+      textBeside.current = left.matches('textarea') ? left : null
     },
     setReplacing(willReplace) {
       // Where other places are meant, none of them was shown yet.
@@ -244,8 +242,8 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     },
     focusPage() {
       if (view.dom.contains(document.activeElement)) return
-      if (active < 0) goBackTo(textLeft.current, view)
-      else goToMatch(view)
+      if (textBeside.current) goBackTo(textBeside.current, view)
+      else goToCaret(view)
     },
     setQuery(text) {
       setQueryText(text)
@@ -294,7 +292,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
   }
 }
 
-function goToMatch(view: EditorView): void {
+function goToCaret(view: EditorView): void {
   if (!goToLastField(view)) view.focus()
 }
 

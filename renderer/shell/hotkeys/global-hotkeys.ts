@@ -16,11 +16,12 @@ export function runFirstHotkey(event: KeyboardEvent): boolean {
 }
 
 export function runHotkey(event: KeyboardEvent): boolean {
-  if (isAnyModalOpen()) {
+  const hotkey = hotkeyOf(event)
+  const isHeldBack = hotkey?.isHeldBack ?? isAnyModalOpen
+  if (isHeldBack()) {
     if (isWorkspaceHotkey(event)) event.preventDefault()
     return false
   }
-  const hotkey = hotkeyOf(event)
   if (!hotkey) return false
   if (hotkey.isFree?.() === false) return true
   event.preventDefault()

@@ -9,6 +9,8 @@ export interface Hotkey {
   matches(press: KeyPress): boolean
   // Acts before whatever has the focus: that may know the key too.
   isFirst?: boolean
+  // By what is open over the page. Unless this says otherwise, every dialog and menu does it.
+  isHeldBack?(): boolean
   // False: the key belongs to whatever has the focus.
   isFree?(): boolean
   // False: it does nothing yet and isn't listed. The browser doesn't get it either.

@@ -20,7 +20,11 @@ export function isInsideEscOwner(target: EventTarget | null): boolean {
 }
 
 export function isAnyModalOpen(): boolean {
-  return layers.some(layer => layer.holdsHotkeys)
+  return countOpenModals() > 0
+}
+
+export function countOpenModals(): number {
+  return layers.filter(layer => layer.holdsHotkeys).length
 }
 
 // Registers an overlay while it is open. The answer tells, when asked inside a

@@ -1,4 +1,5 @@
 import { useDragContext } from '../../dnd'
+import { runHotkey } from '../../shell'
 import {
   FLOATING_POPOVER_ATTR,
   focusedText,
@@ -104,6 +105,14 @@ export function giveToWhatWasSeen(): void {
 // caret would go there.
 export function dropSideButton(event: MouseEvent): boolean {
   return event.button > 2 && drop(event)
+}
+
+// As their keys do, where these may.
+export function goBySideButton(event: MouseEvent): void {
+  const key = { 3: 'ArrowLeft', 4: 'ArrowRight' }[event.button]
+  if (!key) return
+  event.preventDefault()
+  runHotkey(new KeyboardEvent('keydown', { key, altKey: true }))
 }
 
 // The browser would give the keyboard to what was pressed. What opens a field or a page takes it by itself.

@@ -1,6 +1,5 @@
 import { runFirstHotkey, runHotkey } from '../../shell'
 import { followFocus } from '../../ui'
-import { goBySideButton } from '../tab-hotkeys'
 import { holdKeyOfDialog, holdPasteOfDialog } from './dialog-keys'
 import * as keys from './key-rules'
 import * as known from './known'
@@ -70,7 +69,7 @@ export function followKeysAndPresses(): () => void {
   ])
   listen('dblclick', [presses.dropSecond])
   // A mouse can have two buttons at its side, for back and forward.
-  listen('auxclick', [goBySideButton], false)
+  listen('auxclick', [presses.goBySideButton], false)
   // A finger comes and presses at once, and means what it saw there.
   listen('mousemove', [presses.giveToWhatWasSeen])
   listen('pointerup', [known.noteRelease])

@@ -18,6 +18,10 @@ td
 .xl66
 	{mso-number-format:"\\@";
 	text-align:right;}
+.xl67
+	{mso-number-format:"\\#\\,\\#\\#0\\.00\\;\\[Red\\]\\#\\,\\#\\#0\\.00";}
+.xl68
+	{mso-number-format:"\\[Green\\]\\[>=50\\]0\\;\\[Red\\]0";}
 -->
 </style></head><body><table border=0 cellpadding=0 cellspacing=0><!--StartFragment--><tr height=20>${cells}</tr><!--EndFragment--></table></body></html>`
 
@@ -52,6 +56,9 @@ const aside = (...texts: string[]) => texts.map(text => `<td align=right>${text}
 const spread = (...texts: string[]) =>
   `<td class=xl65><span style='mso-spacerun:yes'> </span>${texts.join("<span style='mso-spacerun:yes'>&nbsp;&nbsp; </span>")} </td>`
 
+const red = (format: string, text: string) =>
+  `<td class=${format} align=right><font color="#FF0000" style='mso-ignore:color'>${text}</font></td>`
+
 describe('means the same in every language of the window', () => {
   it.each([
     [
@@ -79,15 +86,37 @@ describe('means the same in every language of the window', () => {
       ['85 000', '2 400,50 ₽', '12,5%'],
     ],
     [
+      'amounts that are owed where they are red, and others that the user made red',
+      excel(
+        ',',
+        ' ',
+        red('xl67', '1&nbsp;250,00') +
+          red('xl67', '-5,50') +
+          red('xl65', '300,00') +
+          red('xl68', '20'),
+      ),
+      ['-1 250,00', '-5,50', '300,00', '20'],
+    ],
+    [
+      'millions that are owed in a German sheet',
+      excel(
+        ',',
+        '.',
+        red('xl67', '1.467.062') + red('xl67', '1&nbsp;250,125') + red('xl67', '31.12.2025'),
+      ),
+      ['-1 467 062', '-1 250,125', '31.12.2025'],
+    ],
+    [
       'amounts of Google, rounded ones and some without their minus',
       google(
         [999.6, '1,000'],
         [1234567, '1,235'],
         [1.25, '1.250'],
         [-1250, '1,250'],
+        [-1250, "1'250"],
         [0.125, '12.500%'],
       ),
-      ['1 000', '1 235', '1.250', '-1 250', '12.500%'],
+      ['1 000', '1 235', '1.250', '-1 250', '-1 250', '12.500%'],
     ],
     [
       'a single amount',
@@ -131,6 +160,10 @@ it('leaves what is no number, or less than a day', () => {
   expect(textsOf(excel('.', ',', cells))).toEqual(texts.flatMap(text => [text, text]))
   const replaced = '<td class=xl65><s>1,250</s> 900</td>'
   expect(textsOf(excel('.', ',', replaced))).toEqual(['1,250 900'])
+  // With other marks than the numbers of their sheet.
+  const codes = ['12.500', '192.168.100.200', '26.20.11.110']
+  expect(textsOf(excel(',', '\u00a0', aside(...codes)))).toEqual(codes)
+  expect(textsOf(excel(',', '.', aside('26.20.11.110')))).toEqual(['26.20.11.110'])
   const others = ['2/1/2026', '12:30', '1 1/4', '555-1234', '31.12.2025', 'Rooms 101,102']
   expect(textsOf(excel('.', ',', aside(...others)))).toEqual(others)
   const shown: [value: string | number, shown: string][] = [

@@ -15,19 +15,35 @@ export function settleSpreadsheetValues(root: Element): void {
     if (!Number.isNaN(value)) rewrite(cell, text => toldValue(text, value))
   }
   for (const { textContent } of root.querySelectorAll('style')) {
-    const [, mark] = /mso-displayed-decimal-separator:\s*"\\?([.,])/.exec(textContent ?? '') ?? []
+    const sheet = textContent ?? ''
+    const [, mark] = /mso-displayed-decimal-separator:\s*"\\?([.,])/.exec(sheet) ?? []
     if (!mark) continue
+    const [, groupMark = '.,'] = /mso-displayed-thousand-separator:\s*"\\?(.)/.exec(sheet) ?? []
+    const ownMarks = mark + groupMark
     // Texts that were put at the right say so by their class. Amounts that fill the cell, with the
     // currency at its beginning, have their format alone.
-    const formatted = textContent?.matchAll(NUMBER_FORMAT) ?? []
-    const numbers = ['td[align=right]', ...[...formatted].map(([, name]) => `td.${name}`)]
+    const cellsOf = (format: RegExp) => [...sheet.matchAll(format)].map(([, name]) => `td.${name}`)
+    const numbers = ['td[align=right]', ...cellsOf(NUMBER_FORMAT)]
+    const owed = cellsOf(RED_FORMAT)
+      .map(cell => `${cell} ${RED}`)
+      .join()
     for (const cell of root.querySelectorAll(numbers.join())) {
-      rewrite(cell, text => alikeNumber(text.replace(OWED, '-$1'), mark) ?? text)
+      const sign = owed && cell.querySelector(owed) ? -1 : 1
+      rewrite(cell, text => {
+        // "12.500" of a Russian sheet is a text: its numbers have other marks.
+        const marks = text.match(/(?<=\d)[.,](?=\d)/g) ?? []
+        if (marks.some(each => !ownMarks.includes(each))) return text
+        return alikeNumber(withMinus(text.replace(OWED, '-$1'), sign), mark) ?? text
+      })
     }
   }
 }
 
 const NUMBER_FORMAT = /\.(xl\w+)\s*\{[^}]*mso-number-format:(?!\s*(?:General|"?\\@))/g
+// Of what is owed some show the colour alone. It is an element in the cell: one that the user chose isn't.
+// With a condition, as in "[Green][>=50]0;[Red]0", it says something else.
+const RED_FORMAT = /\.(xl\w+)\s*\{[^}<>=]*;\\?\[Red\b/g
+const RED = 'font:is([color="#FF0000" i], [color=red i])'
 
 // A sign and its distance from the number can have elements of their own. Figures in several are a text:
 // two lines, or a price beside one that is struck out.
@@ -91,8 +107,8 @@ export function alikeNumber(text: string, decimalMark: string): string | null {
 }
 
 const NUMBER = /^(\D*?)(\d(?:[\d.,'’\s]*\d)?)(\D*)$/
-// Indian ones have two digits.
-const GROUPS = /^\d{1,3}(?:([.,'’\s])(?:\d\d\1)*\d{3})+$/
+// Indian ones have two digits, and commas.
+const GROUPS = /^\d{1,3}(?:([.,'’\s])(?:(?<=,)\d\d\1)*\d{3})+$/
 
 function partThousands(text: string, decimalMark: string): { text: string; size: number } | null {
   const [, before = '', figure = '', behind = ''] = NUMBER.exec(text) ?? []
@@ -113,7 +129,8 @@ const OWED = /^\s*\((.*)\)\s*$/
 // Others only write it red.
 export function withMinus(text: string, value: number): string {
   if (value >= 0) return text
-  const shown = readCellValue(text, 'en')
+  // "1'250" and "1.467.062" are no numbers of a page yet: only the sign is asked for.
+  const shown = readCellValue(text.replace(/(?<=\d)[.,'’\s](?=\d{3}(?!\d))/g, ''), 'en')
   const isRed = shown?.kind === 'number' && shown.value > 0
   return isRed ? `-${text}` : text.replace(OWED, '-$1')
 }

@@ -30,8 +30,8 @@ export function tableNumberFormatPlugin(): Plugin<NumberDisplay> {
         return { editingCell: null, locale, decos: decorateRows(doc, lookFor(null)) }
       },
       apply(tr, shown) {
-        if (!tr.docChanged && !tr.selectionSet && !tr.getMeta(tableNumberFormatKey)) return shown
         const locale = readCachedLocale() ?? DEFAULT_LOCALE
+        if (!tr.docChanged && !tr.selectionSet && locale === shown.locale) return shown
         const editingCell = editingCellPos(tr.selection)
         const look = lookFor(editingCell)
         if (locale !== shown.locale) {

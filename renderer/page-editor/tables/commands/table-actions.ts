@@ -4,14 +4,19 @@ import { canonicalizeNoteDocForPersist } from '../../../../shared/editor/canonic
 import { zelkoraSchema } from '../../../../shared/editor/schema/schema'
 import type { MessageKey } from '../../../../shared/messages'
 import { invoke, translateCached, useToastStore } from '../../../ui'
-import { tableToTsv } from '../../clipboard-text'
 import type { EditorSession } from '../../editor/editor-session'
 import { createPageOf, cutTitle } from '../../page/extract-to-page'
 import { rememberExtracted } from '../../page/extracted-pages'
 import { shownRows } from '../contents/filter-plugin'
 import { isNoteTable } from '../contents/table-attrs'
 import { tableInfoAtPos, tablesIn } from '../contents/table-place'
-import { firstWordsOf, tableToCsv, tableToMarkdown, tableToXlsxSheet } from '../contents/table-text'
+import {
+  firstWordsOf,
+  tableToCsv,
+  tableToMarkdown,
+  tableToTsv,
+  tableToXlsxSheet,
+} from '../contents/table-text'
 
 // A table leaves the page: as text or as a file, without the rows that a filter hides, or whole as a page
 // of its own.

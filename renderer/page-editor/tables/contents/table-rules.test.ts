@@ -13,7 +13,7 @@ import { comparisonHtml, emptyPane } from '../../../../shared/editor/schema/html
 import { writeBlock } from '../../../../shared/editor/write-html'
 import { asShown } from '../../../../shared/editor/written-totals'
 import type { Locale } from '../../../../shared/settings/record'
-import { plainTextOf, tableToTsv } from '../../clipboard-text'
+import { plainTextOf } from '../../clipboard-text'
 import { cellText } from './cells'
 import { type ColumnBindings, shiftColumnBindings } from './column-bindings'
 import {
@@ -28,7 +28,7 @@ import { sheetCell } from './sheet-cell'
 import { nextSortDirection, sortedByText } from './sorting'
 import { autoPickTableAggs, computeTableSummary } from './summary'
 import { serializeTableFilters, withEntry } from './table-attrs'
-import { tableToCsv, tableToMarkdown, tableToXlsxSheet } from './table-text'
+import { tableToCsv, tableToMarkdown, tableToTsv, tableToXlsxSheet } from './table-text'
 
 const reader = new NoteReader(document.implementation.createHTMLDocument(''))
 
@@ -65,6 +65,14 @@ describe('filters', () => {
     ['!=a|b', '', true],
     ['!=a|b', 'b', false],
     ['!мол', 'Молоко', false],
+    // Letter by letter, too.
+    ['85,000', '85\u00a0000 ₽', true],
+    ['85,', '85\u00a0000 ₽', true],
+    ['5 0', '1,285,000.50', true],
+    ['!85,0', '85 000', false],
+    ['85,0', '85 00', false],
+    ['85 0', '85,0', false],
+    ['=85,000', '85 000', false],
     ['>5', '', false],
     ['>5', 'abc', false],
     ['>= 10', '12 ₽', true],

@@ -5,7 +5,7 @@ import { readDaysOfYear } from '../../../../shared/cells/cell-value'
 import { textForSheets } from '../../../../shared/cells/grouped-number'
 import type { XlsxSheet } from '../../../../shared/channels/export'
 import { columnRule } from '../../../../shared/editor/markdown/column-rule'
-import { cellLines, tableGrid } from '../../clipboard-text'
+import { cellLines, tabbedRows, tableGrid } from '../../clipboard-text'
 import { columnReader, readCell, shownLocale } from './cells'
 import { sheetCell } from './sheet-cell'
 import { tableHasHeaderRow } from './table-attrs'
@@ -27,12 +27,18 @@ export function tableToMarkdown(table: Node): string {
   return [header ?? Array<string>(width).fill(''), rule, ...rows].map(line).join('\n')
 }
 
+export function tableToTsv(table: Node): string {
+  return tabbedRows(table, forSheets)
+}
+
 export function tableToCsv(table: Node): string {
   return tableGrid(table, cellLines)
-    .map(row =>
-      row.map(lines => csvEscape(textForSheets(lines.join('\n'), shownLocale()))).join(','),
-    )
+    .map(row => row.map(lines => csvEscape(forSheets(lines.join('\n')))).join(','))
     .join('\r\n')
+}
+
+function forSheets(text: string): string {
+  return textForSheets(text, shownLocale())
 }
 
 function csvEscape(text: string): string {

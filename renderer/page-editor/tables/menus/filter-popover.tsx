@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 import { createPortal } from 'react-dom'
 import type { MessageKey } from '../../../../shared/messages'
 import { foldCase } from '../../../../shared/text/fold-letters'
+import { holdsSought } from '../../../../shared/text/parted-thousands'
 import {
   type AnchorRect,
   Button,
@@ -155,7 +156,7 @@ function ValueList({ searchRef, values, chosen, onChange }: ValueListProps) {
   const t = useT()
   const [query, setQuery] = useState('')
   const wanted = foldCase(query.trim())
-  const shown = values.filter(value => foldCase(value).includes(wanted))
+  const shown = values.filter(value => holdsSought(foldCase(value), wanted))
   const toggle = (value: string) =>
     onChange(chosen.includes(value) ? chosen.filter(each => each !== value) : [...chosen, value])
   return (

@@ -19,6 +19,8 @@ export function ToastHost() {
   const toasts = useToastStore(state => state.toasts)
   const { leaving, drop } = useLeavingToasts(toasts)
   const { left, bottom, maxWidth } = useBand()
+  const band = useRef<HTMLDivElement>(null)
+  useEffect(() => letThroughWhatIsHeld(band.current!), [])
   const drawn = [...toasts, ...leaving].sort((a, b) => seqOf(a) - seqOf(b))
 
   return createPortal(
@@ -28,8 +30,8 @@ export function ToastHost() {
       role="status"
       aria-live="polite"
       aria-atomic="false"
-      // As long as a press lasts that began behind it, it lets through what is dragged.
-      className="pointer-events-none fixed z-400 flex w-[28rem] flex-col gap-2 [#root:active~&>*]:pointer-events-none"
+      ref={band}
+      className="pointer-events-none fixed z-400 flex w-[28rem] flex-col gap-2 data-letting-through:*:pointer-events-none"
       style={{ left, bottom, maxWidth }}
       onFocus={({ currentTarget: band, relatedTarget: before }) => {
         if (!band.contains(before)) rememberHeir(band, () => before, before)
@@ -41,6 +43,37 @@ export function ToastHost() {
     </div>,
     document.body,
   )
+}
+
+// From a press beside the messages, or a drag that comes into the window, until nothing is held any more:
+// what is dropped where they lie is meant for what lies behind them.
+function letThroughWhatIsHeld(band: HTMLElement): () => void {
+  const listening = new AbortController()
+  let ending: ReturnType<typeof setTimeout>
+  function letThrough(isHeld: boolean) {
+    clearTimeout(ending)
+    band.toggleAttribute('data-letting-through', isHeld)
+  }
+  function listen(types: (keyof WindowEventMap)[], follow: (event: PointerEvent) => void) {
+    const options = { capture: true, signal: listening.signal }
+    for (const type of types) window.addEventListener(type, follow as EventListener, options)
+  }
+  // One that a frame tells of is over, and only heard here.
+  listen(['pointerdown'], ({ isTrusted, target }) =>
+    letThrough(isTrusted && !band.contains(target as Node)),
+  )
+  listen(['dragenter'], () => letThrough(true))
+  // Whoever takes the drop looks only now for what lies there.
+  listen(['pointerup', 'pointercancel', 'drop', 'dragend'], () => {
+    clearTimeout(ending)
+    ending = setTimeout(letThrough, 0, false)
+  })
+  // While the window draws, the next press comes before any timer. A drag may have ended elsewhere. A click
+  // without a pointer is that of a key.
+  listen(['click', 'pointermove'], ({ buttons, pointerType }) => {
+    if (pointerType && buttons === 0) letThrough(false)
+  })
+  return () => listening.abort()
 }
 
 // What left the list stays drawn in its place until it has faded. It is taken over
