@@ -21,6 +21,7 @@ const walks = [
   'typing',
   'walking',
   'pressing',
+  'selecting-walk',
   'day-walk',
   'table-walk',
   'drawing-walk',

@@ -57,11 +57,12 @@ export function excerptOf(
     match = firstOf(folded, at, words, others)
   }
   marked += written(at, end) + (end < text.length ? '…' : '')
-  return withoutBrackets(marked.replaceAll('\u00a0', ' ').replace(BLANKS_TO_JOIN, ' ').trim())
+  // Blanks of a match stay apart: the page looks for it with them.
+  const joined = marked.replace(MATCHES_OR_BLANKS, part =>
+    part.startsWith(OPEN) ? part.replace(/[^\S\t]/g, ' ') : ' ',
+  )
+  return withoutBrackets(joined.trim())
 }
-
-// Those of a match stay: the page looks for it with them.
-const BLANKS_TO_JOIN = /\s+(?![^\u0001]*\u0002)|\n/g
 
 // By places in the text as it is typed, which are asked for in their order.
 function slicerOf(whole: string, typed: string): (start: number, end: number) => string {
@@ -254,6 +255,7 @@ function wordEnd(text: string, wished: number, earliest: number): number {
 
 const OPEN = '\u0001'
 const CLOSE = '\u0002'
+const MATCHES_OR_BLANKS = /\u0001[^\u0002]*|\s+/g
 
 // Those of the text itself would be taken for marks.
 function withoutBrackets(marked: string): string {

@@ -371,6 +371,11 @@ describe('excerpts', () => {
     expect((await find('Здравствуй, Анна Едем'))[0]?.excerpt).toMatch(/Анна \[\[Едем\]\]$/)
   })
 
+  it('show at once a phrase whose words stand far apart in their line', async () => {
+    add('Счёт', `<p>Итого${'&nbsp;'.repeat(9000)}12 000</p>`)
+    expect((await find('итого 12 000'))[0]?.excerpt).toMatch(/^\[\[Итого {9000}12 000\]\]$/)
+  })
+
   it('show the beginning of a whole file that was pasted into the search', async () => {
     const file = Array.from({ length: 5000 }, (_, at) => at.toString(36)).join('.')
     add('Настройки', `<p>${file}</p>`)

@@ -213,11 +213,15 @@ describe('cells without any markup say by themselves what they mean', () => {
     session.destroy()
   })
 
-  it('imported', async () => {
-    const lines = rows.map(row => `| ${row.join(' | ')} |`)
-    const { incoming, locale } = source('a.md', [lines[0], '|---|---|', lines[1]].join('\n'))
+  it('imported, and no cell of an own export', async () => {
+    const [header, row] = rows.map(row => `| ${row.join(' | ')} |`)
+    const text = [header, '|---|---|', row].join('\n')
+    const day = '2026-03-05T10:00:00.000Z'
+    source('own.md', `---\ntitle: a\ncreated: ${day}\nupdated: ${day}\n---\n\n${text}`)
+    const { incoming, locale } = source('a.md', text)
     const reader = openSource({ kind: 'folder', path: folder, locale, incoming })
     expect(cellsIn(await imported(reader, 'a.md'))).toEqual(written)
+    expect(cellsIn(await imported(reader, 'own.md'))).toEqual(rows.flat())
   })
 })
 

@@ -108,7 +108,12 @@ test('behind a dialog neither a key nor a button of the mouse leads to another p
 }) => {
   await leaveWelcome(page)
   const { keyboard } = page
-  await makePages(page)
+  const ids = await makePages(page)
+  await page.evaluate(async ({ things, way: id }) => {
+    const picture = `<img src="${document.createElement('canvas').toDataURL()}">`
+    const body = `<p><a data-zelkora-item-id="${things}" href="#">дальше</a></p>${picture}<p></p>`
+    await window.api.invoke('items:update', { id, body })
+  }, ids)
   await keyboard.press('Control+KeyK')
   await keyboard.type('Маршрут')
   await page.getByRole('option', { name: /Маршрут/ }).click()
@@ -119,8 +124,12 @@ test('behind a dialog neither a key nor a button of the mouse leads to another p
     () => keyboard.press('Alt+ArrowLeft'),
     () => pressSideButton(page, 'back'),
   ]) {
-    for (const key of ['Control+Comma', 'Control+KeyK']) {
-      await keyboard.press(key)
+    for (const open of [
+      () => text.locator('img').dblclick(),
+      () => keyboard.press('Control+Comma'),
+      () => keyboard.press('Control+KeyK'),
+    ]) {
+      await open()
       await expect(dialog).toBeVisible()
       await goBack()
       await keyboard.press('Escape')
@@ -135,7 +144,7 @@ test('behind a dialog neither a key nor a button of the mouse leads to another p
     await goBack()
     await expect(dialog).toBeHidden()
   }
-  await expect(text).toContainText('!!!!')
+  await expect(text).toContainText('!!!!!!')
 })
 
 test('a link to a heading leads to its text, though that was moved and its former page deleted', async ({

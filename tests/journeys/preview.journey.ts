@@ -117,6 +117,22 @@ test('who reads in a preview or dictates is there, so a store doesn’t lock its
   await expect.poll(count).toBe(2)
 })
 
+test('a message that lies over a preview is pressed there, though one has just read in it', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  await writeTextPage(page, 'Markdown', '# Один')
+  await tool(page, 'Превью').click()
+  const first = page.getByRole('treeitem').nth(1)
+  await first.click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Удалить' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Удалить' }).click()
+  await preview(page).getByText('Один').click()
+  const undo = page.locator('.toast-item').getByRole('button', { name: 'Отменить' })
+  await undo.click({ timeout: 3000 })
+  await expect(undo).toBeHidden()
+})
+
 test('a diagram is drawn beside its text, and decoded text is read there', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)

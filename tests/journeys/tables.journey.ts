@@ -91,6 +91,16 @@ test('a table is typed cell by cell, sorted, filtered and added up', async ({ ap
   await page.keyboard.press('Control+KeyZ')
   await expect(price.locator('p')).toHaveText('Цена')
 
+  // Arrows start at the end of what Tab has selected.
+  for (const [key, cell] of Object.entries({ ArrowRight: 'Вес!', ArrowDown: '!3' })) {
+    await price.click()
+    await page.keyboard.press('Tab')
+    await page.keyboard.press(key)
+    await page.keyboard.type('!')
+    await expect(table(page).getByText(cell, { exact: true })).toBeVisible()
+    await page.keyboard.press('Backspace')
+  }
+
   const sort = table(page).getByRole('button', { name: 'Сортировать столбец' }).nth(1)
   await sort.click()
   expect((await rows(page))[1]).toBe('Груз 900 4,5')

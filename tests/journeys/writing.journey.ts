@@ -363,6 +363,16 @@ test('whoever turns from the search to where he wrote goes on there', async ({ a
   await expect(title).toHaveValue('Name!')
 
   const lines = text(page).locator('> p')
+  await title.click()
+  await keyboard.press('Control+KeyF')
+  await lines.last().click()
+  await page.getByLabel('Найти в заметке').click()
+  await keyboard.press('Escape')
+  await keyboard.press('End')
+  await keyboard.type('s')
+  await expect(lines).toHaveText(['one', 'twos'])
+  await keyboard.press('Backspace')
+
   await lines.first().click()
   await keyboard.press('Control+KeyF')
   await keyboard.type('two')
@@ -674,6 +684,9 @@ test('arrows lead out of tasks, and selections take what they show', async ({ ap
   await keyboard.type('дом')
   await press('Home', ...['Up', 'Up', 'Up', 'Down', 'Down', 'Down'].map(way => `Shift+Arrow${way}`))
   await keyboard.type('!')
+  await expect(text(page).locator('> p').last()).toHaveText('!дом')
+  // Behind one the next is selected up to its own end.
+  await press('ArrowUp', 'ArrowUp', 'End', 'Shift+ArrowDown', 'Delete')
   await expect(text(page).locator('> p').last()).toHaveText('!дом')
   await press('Control+KeyA', 'Control+KeyA', 'Delete')
 

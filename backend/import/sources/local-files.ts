@@ -55,7 +55,7 @@ export class LocalFiles {
   // which ones it wants: such pages are read twice.
   async convert(
     entry: FoundEntry,
-    { text, ...page }: MarkdownPage,
+    { text, isOwn, ...page }: MarkdownPage,
     store: (path: string) => Promise<StoredContent | null>,
     locale: Locale,
   ): Promise<Converted> {
@@ -118,9 +118,10 @@ export class LocalFiles {
       for (const path of read.unresolvedLinks) missing.add(path)
       const names = [...missing].slice(0, MAX_LISTED).join(', ')
       const told = { page: entry.path, names }
+      const doc = isOwn ? read.doc : withStandaloneCells(read.doc, locale)
       return {
         ...page,
-        body: canonicalizeNoteDocForPersist(withStandaloneCells(read.doc, locale)),
+        body: canonicalizeNoteDocForPersist(doc),
         files: [...files.values()],
         assets: [...assets],
         links: read.resolvedLinkIds,

@@ -13,6 +13,8 @@ export interface MarkdownPage {
   updatedAt?: string | undefined
   schedule?: SchedulePatch | undefined
   card?: CardFields | undefined
+  // Written by our own export: it comes back as it was.
+  isOwn?: boolean
 }
 
 const FRONT_MATTER = /^\ufeff?---[ \t]*\r?\n([\s\S]*?)(?:\r?\n)?---[ \t]*(?:\r?\n|$)/
@@ -79,9 +81,9 @@ function readFields(text: string, name: string, board: ReadJob['board']): Markdo
   // What refers to a field that is gone makes no sense any more.
   parse(kept, { logLevel: 'error' })
   // Our own export writes the moment of the last change, and no title into the text.
-  const isOwn = page.updatedAt !== undefined && document.get('updated') === page.updatedAt
+  page.isOwn = page.updatedAt !== undefined && document.get('updated') === page.updatedAt
   const whole = text.slice(head.length)
-  const rest = isOwn ? whole : withoutTitle(whole, page.title)
+  const rest = page.isOwn ? whole : withoutTitle(whole, page.title)
   const fence = fenceFor(kept)
   page.text = kept ? `${fence}yaml\n${kept}\n${fence}\n${rest}` : rest.replace(/^\s*\n/, '')
   return page

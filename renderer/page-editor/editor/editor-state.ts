@@ -14,7 +14,7 @@ import { invariantsPlugin } from '../core/invariants'
 import { gapCursorPlugin } from '../core/own-carets'
 import { selectedBlocksPlugin } from '../core/selected-blocks'
 import { historyFlashPlugin } from '../history/history-flash'
-import { acrossCellsPlugin, behindFramesPlugin } from '../input/across-cells'
+import { acrossCellsPlugin } from '../input/across-cells'
 import { anchorPlacesPlugin } from '../input/anchor-places'
 import { defaultFontSizePlugin } from '../input/default-font-size'
 import { buildEditorKeymap, extendedKeymapPlugin, type HistoryKeymap } from '../input/editor-keymap'
@@ -26,6 +26,7 @@ import {
   linkPastePlugin,
   listPastePlugin,
   pastePlugin,
+  putPastedPlugin,
   tablePastePlugin,
 } from '../input/paste-plugins'
 import { pasteSuggestionPlugin } from '../input/paste-suggestion'
@@ -91,6 +92,7 @@ export function createZelkoraEditorState(options: ZelkoraEditorStateOptions): Ed
 // - the totals of a table and what is under a menu come before table editing too, which takes
 //   every press for the beginning of a selection;
 // - what places a grid into cells comes before table editing, which would copy it into each;
+// - selecting up and down comes before the cells: text in one is selected before cells are;
 // - typing over a closing quote comes before the rules, which would make a second pair;
 // - the keymap comes last: whoever has a better use for a key gets it first.
 function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
@@ -110,8 +112,8 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     tableSelectThresholdPlugin(),
     contextSnapshotPlugin(options.onContextSnapshot),
     tableContextMenuPlugin(options.onTableRequest),
-    behindFramesPlugin(),
     tablePastePlugin(),
+    extendedKeymapPlugin(),
     cellKeysPlugin(),
     lastRowPlugin(),
     tableEditingPlugin(),
@@ -132,7 +134,6 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     searchMarksPlugin(),
     defaultFontSizePlugin(options.baseFontPx),
     ...(itemId ? [sessionPlugin(itemId, getScrollContainer, options.sessionRestore)] : []),
-    extendedKeymapPlugin(),
     scrollWithoutCursorPlugin(getScrollContainer),
     missedClipboardPlugin(),
     shapesPastePlugin(itemId),
@@ -146,6 +147,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     checklistPlugin(options.onChecklistChange),
     controlKeysPlugin(),
     ...(itemId ? arrivalPlugins(itemId, getScrollContainer) : []),
+    putPastedPlugin(),
     tableFeaturesPlugin(),
     shownSelectionPlugin(),
     tableNumberFormatPlugin(),

@@ -14,6 +14,11 @@ export function openImageLightbox(src: string): void {
     event.preventDefault()
     dialog.close()
   })
+  // A button at the side of the mouse would lead to another page behind it.
+  dialog.addEventListener('auxclick', event => {
+    event.preventDefault()
+    event.stopPropagation()
+  })
   dialog.addEventListener('close', () => dialog.remove())
   document.body.append(dialog)
   dialog.showModal()

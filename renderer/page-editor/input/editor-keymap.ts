@@ -103,8 +103,6 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
     End: leaveWholePage(1),
     PageUp: leaveWholePage(-1),
     PageDown: leaveWholePage(1),
-    'Shift-ArrowUp': extendSelection('up'),
-    'Shift-ArrowDown': extendSelection('down'),
     'Shift-ArrowLeft': extendSelection('left'),
     'Shift-ArrowRight': extendSelection('right'),
     'Alt-ArrowUp': moveBlockUp,
@@ -116,6 +114,8 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
 
 export function extendedKeymapPlugin(): Plugin {
   return keymap({
+    'Shift-ArrowUp': extendSelection('up'),
+    'Shift-ArrowDown': extendSelection('down'),
     'Ctrl-Home': ctrlHome,
     'Mod-Home': ctrlHome,
     'Ctrl-End': ctrlEnd,

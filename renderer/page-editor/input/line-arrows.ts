@@ -3,26 +3,29 @@ import { type Command, Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { besideCell, cellAtPos, isSameCell } from '../blocks/layout/layout-cells'
 import { beforePage } from '../core/own-carets'
+import { columnOf, endOfRow, inRowOf, placeInRow } from '../core/rows'
 import { isCrossing, isOneThing, isWholeBlockBetween } from '../core/whole-blocks'
+import { cellsBeyond } from '../tables/commands/table-editing'
 
 // Arrows that lead from one line to the next. At whatever can't be written in (a block of code,
 // the icon of a callout, the box of a task) the browser's caret leaves the text, and its
-// selection sticks or jumps over half the page. Between plain lines it does well, and keeps the
-// column.
+// selection sticks or jumps over half the page. Between plain lines its caret does well.
 
 type ArrowKey = 'up' | 'down' | 'left' | 'right'
 
 // A picture, code or a table on the way is for the keys that select it or lead into it.
 export function moveCaret(key: ArrowKey): Command {
   return ({ selection, doc, tr }, dispatch, view) => {
-    if (!selection.empty || !view) return false
+    if (!selection.empty || !view || !isLeavingLine(view, key)) return false
+    const { $head } = selection
+    const dir = directionOf(key)
     const beside = lineBesideCell(view, key)
-    const next = beside ?? nextLine(view, key)
-    const isOurs = next && isCrossing(selection.$head, next, hasFixedPart)
-    const isOnlyLines = isOurs && !isCrossing(selection.$head, next, isOneThing)
-    if (!next || !(beside || isOnlyLines)) return false
-    const caret = TextSelection.create(doc, placeInLine(view, key, next))
-    dispatch?.(tr.setSelection(caret).scrollIntoView())
+    const next = beside ?? lineBeyond(selection, dir)
+    const isOnlyLines = !isCrossing($head, next, isOneThing)
+    if (!beside && !(isOnlyLines && isCrossing($head, next, hasFixedPart))) return false
+    const { left } = view.coordsAtPos($head.pos)
+    const place = isVertical(key) ? placeInRow(view, next, dir, left) : next.pos
+    dispatch?.(tr.setSelection(TextSelection.create(doc, place)).scrollIntoView())
     return true
   }
 }
@@ -34,9 +37,7 @@ export function leaveFirstFrame(key: 'up' | 'left'): Command {
     const { $head, empty } = selection
     const isFirst = empty && $head.depth > 1 && $head.start() === Selection.atStart(doc).head
     if (!isFirst || !view || !doc.firstChild?.type.spec.traits?.isFrame) return false
-    if (key === 'left' ? $head.parentOffset > 0 : !isSameLine(view, $head.pos, $head.start())) {
-      return false
-    }
+    if (!isLeavingLine(view, key)) return false
     dispatch?.(tr.setSelection(beforePage(doc)).scrollIntoView())
     return true
   }
@@ -44,94 +45,87 @@ export function leaveFirstFrame(key: 'up' | 'left'): Command {
 
 const OPPOSITE = { up: 'down', down: 'up', left: 'right', right: 'left' } as const
 
-// Each selection that a press has made, with the one before it. The opposite key leads back there.
-const pressed = new WeakMap<Selection, { key: ArrowKey; former: Selection }>()
+// By the selection that each press has made. The opposite key leads back to the one before it, and one up or
+// down stays in the column where the first began.
+const presses = new WeakMap<Selection, { key: ArrowKey; former: Selection; column: number }>()
 
 // With Shift. What is one thing comes by a press of its own, and takes no words beside it along.
 export function extendSelection(key: ArrowKey): Command {
-  return ({ selection, doc, tr }, dispatch, view) => {
-    const last = pressed.get(selection)
-    if (last?.key === OPPOSITE[key]) {
-      dispatch?.(tr.setSelection(last.former).scrollIntoView())
-      return true
-    }
+  return ({ selection, tr }, dispatch, view) => {
     if (!view) return false
-    const { $anchor, $head, anchor } = selection
-    const extendTo = (head: number) => {
-      const extended = TextSelection.create(doc, anchor, head)
-      pressed.set(extended, { key, former: selection })
-      dispatch?.(tr.setSelection(extended).scrollIntoView())
-      return true
-    }
-    // Who has pressed Home takes one row after the other. Over a block the head comes to the end of the row
-    // above it, and from the beginning of one Chromium skips the next.
-    const isAtEnd = key === 'up' && last && $head.pos === $head.end()
-    const isOverBlock = isAtEnd && isWholeBlockBetween($head, last.former.$head)
-    const hasRowAbove = view.coordsAtPos($head.start()).top < view.coordsAtPos($head.pos).top
-    const isInRows = key === 'up' && hasRowAbove && isAtStart(view, $head)
-    if ((isOverBlock || isInRows) && isAtStart(view, $anchor)) {
-      return extendTo(startOfRow(view, $head, isOverBlock ? 0.5 : -0.5))
-    }
-    const dir = directionOf(key)
-    const edge = dir < 0 ? $head.start() : $head.end()
-    const beside = lineBesideCell(view, key)
-    const next = beside ?? nextLine(view, key)
+    const last = presses.get(selection)
+    const isBack = last?.key === OPPOSITE[key]
+    const column = isVertical(key) ? (last?.column ?? columnOf(view)) : Number.NaN
+    const next = isBack ? last.former : extended(view, key, column, last?.former)
     if (!next) return false
-    const isBlock = beside !== null || isBesideBlock($head, next, dir)
-    const isToStart = isVertical(key) && isFromStart(view, next)
-    if (!isBlock && !isToStart && !isCrossing($head, next, hasFixedPart)) return false
-    // The page has no more lines there.
-    if (next.pos === $head.pos) return true
-    // Nothing of an empty line can be selected, but it takes a press as others do.
-    const isPast = $head.pos === edge && ($head.start() < $head.end() || last?.former.eq(selection))
-    const column = isToStart ? next.start() : $head.pos
-    const place = isPast ? next.pos : edge
-    return extendTo(isBlock ? place : placeInLine(view, key, next, column))
+    dispatch?.(tr.setSelection(next).scrollIntoView())
+    // One that leads nowhere is forgotten.
+    if (isBack || next === selection) return true
+    presses.set(view.state.selection, { key, former: selection, column })
+    return true
   }
 }
 
-// It can also begin or end the page.
-function isBesideBlock($head: ResolvedPos, next: ResolvedPos, dir: -1 | 1): boolean {
-  const { doc } = $head
-  const $beyond = next.sameParent($head) ? doc.resolve(dir < 0 ? 0 : doc.content.size) : next
-  return isWholeBlockBetween($head, $beyond)
+// Null: the browser does it.
+function extended(view: EditorView, key: ArrowKey, column: number, former?: Selection) {
+  const { doc, selection } = view.state
+  const { $anchor, $head } = selection
+  const dir = directionOf(key)
+  const cells = isVertical(key) ? cellsBeyond(view.state, 'vert', dir) : null
+  if (!(selection instanceof TextSelection)) return cells
+  const extendTo = (place: number) => TextSelection.create(doc, $anchor.pos, place)
+  const inLine = isVertical(key) ? placeInLine(view, dir, column) : null
+  if (inLine !== null) return extendTo(inLine)
+  // To the sides the browser does well within a line, and between plain ones.
+  if (!isVertical(key) && !isLeavingLine(view, key)) return null
+  const edge = edgeOf($head, dir)
+  if (cells) return $head.pos === edge || $anchor.pos === edge ? cells : extendTo(edge)
+  const next = lineBesideCell(view, key) ?? lineBeyond(selection, dir)
+  // The page has no more lines there.
+  if (next.pos === $head.pos) return selection
+  if (next.sameParent($head) || isWholeBlockBetween($head, next)) {
+    // Nothing of an empty line can be selected, but it takes a press as others do.
+    const isTaken = $head.parent.content.size > 0 || former?.eq(selection)
+    return extendTo($head.pos === edge && isTaken ? next.pos : edge)
+  }
+  if (isVertical(key)) return extendTo(placeInRow(view, next, dir, column))
+  return isCrossing($head, next, hasFixedPart) ? extendTo(next.pos) : null
 }
 
-// Whoever has pressed Home means the beginning of the next line, too. Where that stands further out, its
-// first letters would come along, and from a row in the middle of one Chromium finds no way back.
-function isFromStart(view: EditorView, next: ResolvedPos): boolean {
-  const { $anchor, $head } = view.state.selection
-  const isFurther = view.coordsAtPos($head.pos).left !== view.coordsAtPos(next.start()).left
-  const isInRows = !isSameLine(view, next.pos, next.start())
-  return isAtStart(view, $anchor) && isAtStart(view, $head) && (isFurther || isInRows)
+// Null: the line has no more rows there.
+function placeInLine(view: EditorView, dir: -1 | 1, column: number): number | null {
+  const { doc, selection } = view.state
+  const { $head } = selection
+  const isBehindRow = selection.empty && column > view.coordsAtPos($head.pos).left
+  const end = endOfRow(view, isBehindRow ? doc.resolve($head.pos - 1) : $head, dir)
+  // Over a block the head has come to the end of the row above it.
+  if (dir < 0 && end < $head.pos && Number.isNaN(column)) return end
+  const next = end + dir
+  const isInLine = $head.start() <= next && next <= $head.end()
+  return isInLine ? placeInRow(view, doc.resolve(next), dir, column) : null
 }
 
-function isAtStart(view: EditorView, $pos: ResolvedPos): boolean {
-  return view.coordsAtPos($pos.pos).left === view.coordsAtPos($pos.start()).left
-}
-
-// The near end of the line that the key leads to. Null: it stays in the same block.
-function nextLine(view: EditorView, key: ArrowKey): ResolvedPos | null {
+function isLeavingLine(view: EditorView, key: ArrowKey): boolean {
   const { selection } = view.state
   const { $head } = selection
-  if (!(selection instanceof TextSelection)) return null
-  const dir = directionOf(key)
-  const edge = dir < 0 ? $head.start() : $head.end()
-  const isLeaving = isVertical(key) ? isSameLine(view, $head.pos, edge) : $head.pos === edge
-  return isLeaving ? lineBeyond(selection, dir) : null
+  if (!(selection instanceof TextSelection)) return false
+  const edge = edgeOf($head, directionOf(key))
+  if (isVertical(key)) return inRowOf(view, $head.pos)(edge)
+  // Some languages are written to the left.
+  return $head.pos === edge && view.endOfTextblock(key)
 }
 
-// Tables, columns and what is folded are passed over: from outside they are selected as a whole, unless
-// the selection begins in them. At the ends of the page it is the end of the line itself.
-function lineBeyond({ $anchor, $head }: Selection, dir: -1 | 1): ResolvedPos | null {
+// The near end of the next line. Tables, columns and what is folded are passed over: from outside they are
+// selected as a whole, unless the selection begins in them. At the ends of the page it is the end of the
+// line itself.
+function lineBeyond({ $anchor, $head }: Selection, dir: -1 | 1): ResolvedPos {
   let from = dir < 0 ? $head.before() : $head.after()
   for (;;) {
     const next = Selection.findFrom($head.doc.resolve(from), dir, true)?.$head
-    if (!next) return $head.doc.resolve(dir < 0 ? $head.start() : $head.end())
+    if (!next) return $head.doc.resolve(edgeOf($head, dir))
     const shared = $head.sharedDepth(next.pos)
-    if (closedDepth($head, shared)) return null
     const depth = closedDepth(next, Math.max(shared, $anchor.sharedDepth(next.pos)))
-    if (!depth) return next
+    if (!depth || closedDepth($head, shared)) return next
     from = dir < 0 ? next.before(depth) : next.after(depth)
   }
 }
@@ -140,15 +134,13 @@ function lineBeyond({ $anchor, $head }: Selection, dir: -1 | 1): ResolvedPos | n
 function lineBesideCell(view: EditorView, key: ArrowKey): ResolvedPos | null {
   const { doc, selection } = view.state
   const { $head } = selection
-  const cell = selection instanceof TextSelection && isVertical(key) && cellAtPos(doc, $head.pos)
+  const cell = isVertical(key) && cellAtPos(doc, $head.pos)
   if (!cell || isStacked(view.nodeDOM(cell.layoutPos))) return null
-  const dir = key === 'up' ? -1 : 1
-  const edge = dir < 0 ? $head.start() : $head.end()
+  const dir = directionOf(key)
   const inCell = Selection.findFrom(doc.resolve(dir < 0 ? $head.before() : $head.after()), dir)
-  const isLeaving = !inCell || !isSameCell(cell, cellAtPos(doc, inCell.head))
-  if (!isLeaving || !isSameLine(view, $head.pos, edge)) return null
+  if (inCell && isSameCell(cell, cellAtPos(doc, inCell.head))) return null
   const next = Selection.findFrom(doc.resolve(besideCell(doc, cell, dir)), dir, true)?.$head
-  if (!next) return doc.resolve(edge)
+  if (!next) return doc.resolve(edgeOf($head, dir))
   const depth = closedDepth(next, $head.sharedDepth(next.pos))
   return depth && next.node(depth).attrs.collapsed ? null : next
 }
@@ -171,37 +163,14 @@ function hasFixedPart({ type }: Node): boolean {
   return type.spec.traits?.hasFixedPart === true
 }
 
+function edgeOf($pos: ResolvedPos, dir: -1 | 1): number {
+  return dir < 0 ? $pos.start() : $pos.end()
+}
+
 function directionOf(key: ArrowKey): -1 | 1 {
   return key === 'up' || key === 'left' ? -1 : 1
 }
 
 function isVertical(key: ArrowKey): boolean {
   return key === 'up' || key === 'down'
-}
-
-function isSameLine(view: EditorView, one: number, other: number): boolean {
-  const [a, b] = [view.coordsAtPos(one), view.coordsAtPos(other)]
-  return a.top < b.bottom && b.top < a.bottom
-}
-
-// Up and down, as far to the right as the caret is now.
-function placeInLine(
-  view: EditorView,
-  key: ArrowKey,
-  line: ResolvedPos,
-  column = view.state.selection.head,
-): number {
-  if (!isVertical(key) || line.sameParent(view.state.selection.$head)) return line.pos
-  const { top, bottom } = view.coordsAtPos(line.pos)
-  const { left } = view.coordsAtPos(column)
-  const found = view.posAtCoords({ left, top: (top + bottom) / 2 })?.pos ?? line.pos
-  return Math.min(Math.max(found, line.start()), line.end())
-}
-
-// `down`: so many heights of a letter below the top of the row where the place is.
-function startOfRow(view: EditorView, $pos: ResolvedPos, down: number): number {
-  const { top, bottom } = view.coordsAtPos($pos.pos)
-  const { left } = view.coordsAtPos($pos.start())
-  const found = view.posAtCoords({ left, top: top + (bottom - top) * down })?.pos ?? 0
-  return Math.max(found, $pos.start())
 }

@@ -143,6 +143,9 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
         'zelkora-fade-in absolute top-1.5 right-4 flex w-[32rem] max-w-[calc(100%-2rem)] items-start gap-1 p-1.5 text-chrome-xs',
       )}
       onKeyDown={onKeyDown}
+      onFocus={({ relatedTarget: left }) => {
+        if (left && !panel.current?.contains(left)) search.comeFrom(left)
+      }}
       onInput={() => {
         isReplaced.current = false
       }}

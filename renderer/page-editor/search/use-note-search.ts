@@ -5,7 +5,6 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { placeOfWord } from '../../../shared/text/place-of-word'
 import { usePendingRevealStore } from '../../items'
 import { tryExpression } from '../../text-editor'
-import { focusedText } from '../../ui'
 import { uncoverPage } from '../blocks/code/maximize'
 import { codePanesAt, codePlaceAt } from '../blocks/code/registry'
 import { bringCaretTo, goBackTo } from '../core/own-carets'
@@ -51,6 +50,8 @@ export interface NoteSearch {
   active: number
   setOpen(isOpen: boolean): void
   unselect(): void
+  // The keyboard came from there into the search.
+  comeFrom(left: Element): void
   setReplacing(isReplacing: boolean): void
   // One goes on where one wrote, or where the search has led since.
   focusPage(): void
@@ -220,9 +221,6 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     outcome,
     active,
     setOpen(willOpen) {
-      const text = focusedText()
-      const isBesidePage = text !== null && !view.dom.contains(text)
-      if (!isOpen || isBesidePage) textBeside.current = isBesidePage ? text : null
       setIsOpen(willOpen)
       if (!willOpen) setIsReplacing(false)
       setIsRevealed(false)
@@ -231,6 +229,9 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     unselect() {
       if (view.hasFocus()) session.focus('caret')
       else if (document.activeElement?.matches(FIELDS)) getSelection()?.collapseToEnd()
+    },
+    comeFrom(left) {
+      textBeside.current = left.matches('textarea') ? left : null
     },
     setReplacing(willReplace) {
       // Where other places are meant, none of them was shown yet.

@@ -20,6 +20,8 @@ td
 	text-align:right;}
 .xl67
 	{mso-number-format:"\\#\\,\\#\\#0\\.00\\;\\[Red\\]\\#\\,\\#\\#0\\.00";}
+.xl68
+	{mso-number-format:"\\[Green\\]\\[>=50\\]0\\;\\[Red\\]0";}
 -->
 </style></head><body><table border=0 cellpadding=0 cellspacing=0><!--StartFragment--><tr height=20>${cells}</tr><!--EndFragment--></table></body></html>`
 
@@ -85,8 +87,24 @@ describe('means the same in every language of the window', () => {
     ],
     [
       'amounts that are owed where they are red, and others that the user made red',
-      excel(',', ' ', red('xl67', '1&nbsp;250,00') + red('xl67', '-5,50') + red('xl65', '300,00')),
-      ['-1 250,00', '-5,50', '300,00'],
+      excel(
+        ',',
+        ' ',
+        red('xl67', '1&nbsp;250,00') +
+          red('xl67', '-5,50') +
+          red('xl65', '300,00') +
+          red('xl68', '20'),
+      ),
+      ['-1 250,00', '-5,50', '300,00', '20'],
+    ],
+    [
+      'millions that are owed in a German sheet',
+      excel(
+        ',',
+        '.',
+        red('xl67', '1.467.062') + red('xl67', '1&nbsp;250,125') + red('xl67', '31.12.2025'),
+      ),
+      ['-1 467 062', '-1 250,125', '31.12.2025'],
     ],
     [
       'amounts of Google, rounded ones and some without their minus',

@@ -41,7 +41,8 @@ export function settleSpreadsheetValues(root: Element): void {
 
 const NUMBER_FORMAT = /\.(xl\w+)\s*\{[^}]*mso-number-format:(?!\s*(?:General|"?\\@))/g
 // Of what is owed some show the colour alone. It is an element in the cell: one that the user chose isn't.
-const RED_FORMAT = /\.(xl\w+)\s*\{[^}]*;\\?\[Red\b/g
+// With a condition, as in "[Green][>=50]0;[Red]0", it says something else.
+const RED_FORMAT = /\.(xl\w+)\s*\{[^}<>=]*;\\?\[Red\b/g
 const RED = 'font:is([color="#FF0000" i], [color=red i])'
 
 // A sign and its distance from the number can have elements of their own. Figures in several are a text:
@@ -128,8 +129,8 @@ const OWED = /^\s*\((.*)\)\s*$/
 // Others only write it red.
 export function withMinus(text: string, value: number): string {
   if (value >= 0) return text
-  // Swiss thousands are no number of a page yet.
-  const shown = readCellValue(text.replace(/['’]/g, ''), 'en')
+  // "1'250" and "1.467.062" are no numbers of a page yet: only the sign is asked for.
+  const shown = readCellValue(text.replace(/(?<=\d)[.,'’\s](?=\d{3}(?!\d))/g, ''), 'en')
   const isRed = shown?.kind === 'number' && shown.value > 0
   return isRed ? `-${text}` : text.replace(OWED, '-$1')
 }

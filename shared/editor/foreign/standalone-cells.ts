@@ -48,14 +48,16 @@ export function standaloneWriter(
   const arePartingCommas = locale !== 'en' && tellThousands(cells)
   return (text, cell = text) => {
     const isTold = isMonthFirst || arePartingCommas
-    if (!isTold || (/\p{L}/u.test(cell) && !readCellValue(cell, 'en'))) return text
-    const dated = isMonthFirst ? text.replace(DAY, isoDay) : text
-    return arePartingCommas ? dated.replace(FIGURE, each => each.replaceAll(',', ' ')) : dated
+    if (!isTold || (/[\p{L}№#]/u.test(cell) && !readCellValue(cell, 'en'))) return text
+    // "1,920 × 1,080" and "11:52:14,199" are none.
+    const isAmount = arePartingCommas && readCellValue(text, 'en')?.kind === 'number'
+    if (isAmount) return text.replaceAll(',', ' ')
+    return isMonthFirst ? text.replace(DAY, isoDay) : text
   }
 }
 
-// With its whole year: "7/14/30" are days of a plan.
-const DAY = /(?<![\d/-])(\d\d?)([/-])(\d\d?)\2(\d{4})(?![\d/-])/g
+// With its whole year: "7/14/30" are days of a plan, and "10-11-0002" is a code.
+const DAY = /(?<![\d/-])(\d\d?)([/-])(\d\d?)\2((?:1\d|20)\d\d)(?![\d/-])/g
 
 // Empty for what is no day.
 function firstOf(text: string): string {
@@ -65,22 +67,24 @@ function firstOf(text: string): string {
 
 function tellMonthFirst(cells: readonly string[]): boolean {
   const firsts = new Set(cells.flatMap(text => text.match(DAY) ?? []).map(firstOf))
-  return firsts.has('month') && firsts.has('either') && !firsts.has('day')
+  // Where the day comes first as well, one is a slip. "4/48/2026" is the number of a document.
+  return firsts.size === 2 && firsts.has('month') && firsts.has('either')
 }
 
-function isoDay(text: string, month: string, _mark: string, day: string, year: string): string {
-  const iso = [year, month.padStart(2, '0'), day.padStart(2, '0')].join('-')
-  return firstOf(text) === '' ? text : iso
+function isoDay(_text: string, month: string, _mark: string, day: string, year: string): string {
+  return [year, month.padStart(2, '0'), day.padStart(2, '0')].join('-')
 }
 
 const FIGURE = /\d[\d.,]*\d/g
 const GROUPED = /^[1-9]\d{0,2}(?:,\d{3})+(?:\.\d+)?$/
-// "2,400.50", "1,277,850"
-const CLEAR = /,\d{3}[.,]\d/
+// "2,400.50", "1,277,850". "101,102,103" can be rooms.
+const CLEAR = /,\d{3}\.\d|(?<!\d)\d\d?,\d{3},\d/
 
-// "0,125", "12,5" and "80,443,8080" say that commas part no thousands.
+// "0,125", "12,5", "1 250,125" and "80,443,8080" say that commas part no thousands.
 function tellThousands(cells: readonly string[]): boolean {
   const isClear = (text: string) => CLEAR.test(text) && readCellValue(text, 'en')?.kind === 'number'
   const isFitting = (figure: string) => !figure.includes(',') || GROUPED.test(figure)
-  return cells.some(isClear) && cells.every(text => (text.match(FIGURE) ?? []).every(isFitting))
+  const areFitting = (text: string) =>
+    !/\d[^\S\n]\d{3},\d/.test(text) && (text.match(FIGURE) ?? []).every(isFitting)
+  return cells.some(isClear) && cells.every(areFitting)
 }

@@ -9,6 +9,7 @@ import {
 } from 'prosemirror-state'
 import {
   CellSelection,
+  cellAround,
   fixTables,
   nextCell,
   TableMap,
@@ -32,6 +33,19 @@ export function tableEditingPlugin(): Plugin {
     props: {
       ...spec.props,
       handlePaste: undefined,
+      // Arrows start at the end of what is selected. To the side the library would go on from the cell, and up
+      // and down the browser would, into the one beside it.
+      handleKeyDown(view, event) {
+        const { selection, tr } = view.state
+        if (selection instanceof TextSelection && !selection.empty && cellAround(selection.$head)) {
+          const { altKey, ctrlKey, key, metaKey, shiftKey } = event
+          const [axis, dir] = ARROWS[key] ?? []
+          if (axis !== 'vert' || altKey || ctrlKey || metaKey || shiftKey) return false
+          const end = dir === 1 ? selection.to : selection.from
+          view.dispatch(tr.setSelection(TextSelection.create(tr.doc, end)))
+        }
+        return spec.props?.handleKeyDown?.call(this, view, event)
+      },
       // Of several cells the browser selects what one holds. It can tell so once the mouse is released, and
       // only that text would stay selected.
       createSelectionBetween(view, $anchor, $head) {
@@ -118,28 +132,28 @@ const ARROWS: Readonly<
   ArrowDown: ['vert', 1, 'down'],
 }
 
-// Shift with an arrow, by words too, leads from the text of a cell to cells. At the edge of the table
-// all stays as it is: the browser would go on in the row above, or drop the selected cells.
+// Shift with an arrow, by words too, leads from the text of a cell to cells.
 export function extendToCells(view: EditorView, event: KeyboardEvent): boolean {
   const arrow = event.shiftKey && !event.altKey ? ARROWS[event.key] : undefined
   if (!arrow) return false
   const [axis, dir, side] = arrow
   const { selection, tr } = view.state
+  const cells = cellsBeyond(view.state, axis, dir)
+  const isLeaving = selection instanceof CellSelection || view.endOfTextblock(side)
+  if (cells && isLeaving) view.dispatch(tr.setSelection(cells).scrollIntoView())
+  return cells !== null && isLeaving
+}
+
+// At the edge of the table all stays as it is: the browser would go on in the row above, or drop the
+// selected cells. Null: no cell ends on that side.
+export function cellsBeyond(state: EditorState, axis: 'horiz' | 'vert', dir: -1 | 1) {
+  const { selection } = state
   const isCells = selection instanceof CellSelection
   const $cell = isCells ? selection.$headCell : cellLeftAt(selection, dir)
-  if (!$cell || !(isCells || view.endOfTextblock(side))) return false
+  if (!$cell) return null
   const table = { from: $cell.start(-1), to: $cell.end(-1) }
-  const $next = shownCell(nextCell($cell, axis, dir), dir, hiddenRows(view.state, table))
-  if ($next) {
-    const $anchor = isCells ? selection.$anchorCell : $cell
-    view.dispatch(tr.setSelection(new CellSelection($anchor, $next)).scrollIntoView())
-  } else if (!isCells) {
-    // To the end of the line, as at the ends of the page.
-    const { $anchor, $head } = selection
-    const edge = dir < 0 ? $head.start() : $head.end()
-    view.dispatch(tr.setSelection(TextSelection.create(tr.doc, $anchor.pos, edge)).scrollIntoView())
-  }
-  return true
+  const $next = shownCell(nextCell($cell, axis, dir), dir, hiddenRows(state, table))
+  return $next ? new CellSelection(isCells ? selection.$anchorCell : $cell, $next) : selection
 }
 
 // Null: more of the cell lies on that side of the line.

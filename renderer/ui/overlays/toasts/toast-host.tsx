@@ -58,7 +58,10 @@ function letThroughWhatIsHeld(band: HTMLElement): () => void {
     const options = { capture: true, signal: listening.signal }
     for (const type of types) window.addEventListener(type, follow as EventListener, options)
   }
-  listen(['pointerdown'], ({ target }) => letThrough(!band.contains(target as Node)))
+  // One that a frame tells of is over, and only heard here.
+  listen(['pointerdown'], ({ isTrusted, target }) =>
+    letThrough(isTrusted && !band.contains(target as Node)),
+  )
   listen(['dragenter'], () => letThrough(true))
   // Whoever takes the drop looks only now for what lies there.
   listen(['pointerup', 'pointercancel', 'drop', 'dragend'], () => {
