@@ -1,4 +1,11 @@
-import { type Attrs, Fragment, type Node, type NodeType, type Schema } from 'prosemirror-model'
+import {
+  type Attrs,
+  Fragment,
+  type Node,
+  type NodeType,
+  type Schema,
+  Slice,
+} from 'prosemirror-model'
 import { type EditorState, Selection, type Transaction } from 'prosemirror-state'
 import { isInTable, selectedRect, TableMap } from 'prosemirror-tables'
 import { styleOf } from '../../shared/editor/css-value'
@@ -11,9 +18,7 @@ import {
 } from '../../shared/editor/html-payload'
 import { withWholeTables } from '../../shared/editor/table-places'
 import { MAX_CELL_SPAN } from '../../shared/limits'
-import { insertBlock } from './commands'
-import { blockInsertRange } from './core/document-rules'
-import { forLines } from './core/whole-lines'
+import { putOver } from './input/across-cells'
 import { shownLocale } from './tables/contents/cells'
 import { isRowHidden } from './tables/contents/filter-plugin'
 import { withCellsWritten } from './tables/contents/write-cells'
@@ -240,7 +245,7 @@ export function insertTable(
   colWidths?: readonly (number | null)[],
 ): boolean {
   const sized = colWidths ? withColumnWidths(table, colWidths) : table
-  dispatch?.(insertBlock(state.tr, sized, blockInsertRange(forLines(state))))
+  dispatch?.(putOver(state, new Slice(Fragment.from(sized), 0, 0)))
   return true
 }
 

@@ -1,6 +1,13 @@
 import { toggleMark } from 'prosemirror-commands'
 import { GapCursor } from 'prosemirror-gapcursor'
-import type { Attrs, Node, NodeRange, NodeType } from 'prosemirror-model'
+import {
+  type Attrs,
+  Fragment,
+  type Node,
+  type NodeRange,
+  type NodeType,
+  Slice,
+} from 'prosemirror-model'
 import { wrapRangeInList } from 'prosemirror-schema-list'
 import {
   AllSelection,
@@ -15,19 +22,15 @@ import type { EditorView } from 'prosemirror-view'
 import { resolveNoteCodeLanguage } from '../../shared/code/detection/block-language'
 import { isFocusLost, translateCached, useToastStore } from '../ui'
 import { codeEditorAt } from './blocks/code/registry'
-import {
-  blockInsertRange,
-  emptyParagraph,
-  holdsOnlyText,
-  replaceNodeSelectionWithCaret,
-  setCaretBehind,
-  splitsLine,
-} from './core/document-rules'
+import { emptyParagraph, holdsOnlyText } from './core/document-rules'
 import { goOnInText } from './core/own-carets'
-import { forLines } from './core/whole-lines'
+import type { Reach } from './core/reach'
+import { forLines, withSelection } from './core/whole-lines'
 import { textWidth } from './images/image-size'
+import { emptySelected, putOver } from './input/across-cells'
 import { makeHeadings, makeText, quoteLines } from './line-styles'
 import { changeListKind, replaceLines } from './list-kinds'
+import { putAndGoOn, putBlocks } from './put-lines'
 
 // What toolbar, menus and views do to the page. The editor has the focus afterwards.
 
@@ -73,7 +76,9 @@ export function setBlockAlign(
 }
 
 export function insertNodeAtSelection(view: EditorView, node: Node): void {
-  insertAndGoOn(view, node, placeOfNewBlock(view.state))
+  // In the place of what is selected it would cost the text.
+  view.dispatch(insertBlock(view.state.tr, node, forLines(view.state).selection.to))
+  view.focus()
 }
 
 export function insertParagraphBreak(view: EditorView): void {
@@ -99,10 +104,12 @@ export function insertCodeBlock(
     source: text,
     langPinned: options.langPinned === true,
   })
-  insertAndGoOn(view, block, takesLines ? blockInsertRange(state) : placeOfNewBlock(state))
+  if (takesLines) view.dispatch(putOver(state, asPiece(block)))
+  else view.dispatch(insertBlock(view.state.tr, block, state.selection.to))
+  view.focus()
   if (text !== '') return
   // What is typed next is for the empty block.
-  const pos = positionOf(view.state.doc, block, view.state.selection.from - block.nodeSize)
+  const pos = positionOf(view.state.doc, block)
   if (pos !== null) codeEditorAt(view, pos)?.focus()
 }
 
@@ -231,15 +238,29 @@ export function defaultInsertImageWidth(view: EditorView, width?: number | null)
 }
 
 export function insertAt(view: EditorView, pos: number, end: number, node: Node): void {
-  const { selection, tr } = view.state
-  const place = blockInsertRange(view.state, pos, end)
-  const isHere = place.from <= selection.from && selection.to <= place.to
-  view.dispatch(
-    isHere
-      ? insertBlock(tr, node, place)
-      : replaceNodeSelectionWithCaret(tr.replaceRangeWith(place.from, place.to, node)),
-  )
+  const { state } = view
+  const { from, to } = forLines(state).selection
+  const place = { from: pos, to: end }
+  if (pos <= from && to <= end) view.dispatch(putAt(state, place, node))
+  else {
+    // Whoever writes elsewhere by now stays there.
+    const tr = emptySelected(selecting(state, place))
+    putBlocks(tr, tr.selection.from, [node])
+    view.dispatch(tr.setSelection(state.selection.map(tr.doc, tr.mapping)))
+  }
   focusWhenFree(view)
+}
+
+// In place of what stands there, and with the caret behind it.
+export function putAt(state: EditorState, place: Reach, node: Node): Transaction {
+  return putOver(selecting(state, place), asPiece(node))
+}
+
+function selecting(state: EditorState, { from, to }: Reach): EditorState {
+  const { doc } = state
+  const meant = forLines(state)
+  if (from === meant.selection.from && to === meant.selection.to) return meant
+  return withSelection(state, TextSelection.between(doc.resolve(from), doc.resolve(to)))
 }
 
 // After something that took its time: who writes a title by now goes on writing it.
@@ -247,51 +268,29 @@ export function focusWhenFree(view: EditorView): void {
   if (isFocusLost()) view.focus()
 }
 
-function insertAndGoOn(view: EditorView, node: Node, place: { from: number; to: number }): void {
-  view.dispatch(insertBlock(view.state.tr, node, place))
-  view.focus()
+// One writes on behind the block.
+export function insertBlock(tr: Transaction, node: Node, pos: number): Transaction {
+  return putAndGoOn(tr, pos, asPiece(node))
 }
 
-// One writes on behind the block. The library leaves the caret before it, or selects the block,
-// which would then give way to the next letter.
-export function insertBlock(
-  tr: Transaction,
-  node: Node,
-  { from, to }: { from: number; to: number },
-): Transaction {
-  const isSplit = splitsLine(tr.doc.resolve(to))
-  tr.replaceRangeWith(from, to, node)
-  const pos = positionOf(tr.doc, node, from)
-  if (pos !== null) setCaretBehind(tr, pos + node.nodeSize, !isSplit)
-  return tr.scrollIntoView()
-}
-
-// Behind what is selected: in its place, the block would cost the text.
-function placeOfNewBlock(state: EditorState): { from: number; to: number } {
-  const lines = forLines(state)
-  return blockInsertRange(lines, lines.selection.to)
+function asPiece(node: Node): Slice {
+  return new Slice(Fragment.from(node), 0, 0)
 }
 
 // The caret goes to the first line of the new block.
 function insertAndEnter(view: EditorView, node: Node): void {
-  const { from, to } = placeOfNewBlock(view.state)
-  const tr = view.state.tr.replaceRangeWith(from, to, node)
-  const pos = positionOf(tr.doc, node, from) ?? from
-  view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(pos + 1))).scrollIntoView())
+  const { tr } = view.state
+  const { from } = putBlocks(tr, forLines(view.state).selection.to, [node])
+  view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(from + 1))).scrollIntoView())
   view.focus()
 }
 
-// Splitting a line moves the place of the new block by a step or two.
-function positionOf(doc: Node, node: Node, near: number): number | null {
+export function positionOf(doc: Node, node: Node): number | null {
   let found: number | null = null
-  doc.nodesBetween(
-    Math.max(0, near - 2),
-    Math.min(doc.content.size, near + node.nodeSize + 2),
-    (each, pos) => {
-      if (found === null && each === node) found = pos
-      return found === null
-    },
-  )
+  doc.descendants((each, pos) => {
+    if (each === node) found = pos
+    return found === null
+  })
   return found
 }
 

@@ -8,6 +8,7 @@ import { routeDroppedFiles } from '../../transfer/drops/drop-batch'
 import { resolveOsDropZoneAtPoint } from '../../transfer/drops/os-drop-zone'
 import { useToastStore } from '../../ui'
 import type { EditorSession } from '../editor/editor-session'
+import { type } from '../editor/testing'
 import { answers, file, page, settled, shown } from '../files/testing'
 import { takePageFiles } from './files'
 
@@ -19,6 +20,9 @@ function paste({ view }: EditorSession, ...pasted: File[]): void {
   const event = Object.assign(new Event('paste'), { clipboardData })
   view.pasteHTML('', event as unknown as ClipboardEvent)
 }
+
+const SECTION =
+  '<div class="note-section"><div class="note-section-body"><p>Один</p><p>Два</p></div></div><p>Три</p>'
 
 describe('a file on its way into the page', () => {
   let arrive: (saved: AttachedFile) => void
@@ -42,6 +46,20 @@ describe('a file on its way into the page', () => {
     arrive(file({}))
     await settled()
     expect(shown(session)).toEqual(['Новое. Один', 'Дв!а', '[план.pdf]', 'Три'])
+  })
+
+  it.each([
+    ['a point', '<ul><li><p>Один</p></li><li><p>Два</p></li></ul><p>Три</p>', 11, 18],
+    ['a line of a section', SECTION, 8, 14],
+  ])('stays when one writes on, pasted over %s', async (_name, value, from, to) => {
+    const session = page(value)
+    const { view } = session
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)))
+    paste(session, pdf())
+    arrive(file({}))
+    await settled()
+    type(session, '!')
+    expect(shown(session).filter(Boolean)).toEqual(['Один', '[план.pdf]', '!', 'Три'])
   })
 
   it('comes into the first of selected cells, and costs none of them', async () => {

@@ -1,5 +1,4 @@
 import type { Node, Schema } from 'prosemirror-model'
-import { Selection } from 'prosemirror-state'
 import { Transform } from 'prosemirror-transform'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { isPage, isTextPage } from '../../../shared/records'
@@ -15,8 +14,8 @@ import {
   tabOf,
   useEditorStore,
 } from '../../workspace'
-import { blockInsertRange } from '../core/document-rules'
 import { htmlToDoc } from '../core/page-reader'
+import { putBlocks } from '../put-lines'
 import type { StoredPicture } from './pictures'
 import type { LeftPlace } from './places'
 
@@ -112,10 +111,9 @@ function withStoredPicture(html: string, token: string, picture: StoredPicture):
 
 function withBlock(html: string, left: LeftPlace, block: ArrivedBlock): string {
   const doc = htmlToDoc(html)
-  const pos = placeIn(doc, left)
-  const { from, to } = blockInsertRange({ doc, selection: Selection.atStart(doc) }, pos, pos)
-  const node = nodeOf(doc.type.schema, block)
-  return canonicalizeNoteDocForPersist(new Transform(doc).replaceRangeWith(from, to, node).doc)
+  const page = new Transform(doc)
+  putBlocks(page, placeIn(doc, left), [nodeOf(doc.type.schema, block)])
+  return canonicalizeNoteDocForPersist(page.doc)
 }
 
 function nodeOf(schema: Schema, block: ArrivedBlock): Node {

@@ -12,8 +12,8 @@ import {
   resolveOperationTransferKinds,
 } from '../../transfer'
 import { invoke, translateCached, useToastStore } from '../../ui'
-import { defaultInsertImageWidth } from '../commands'
-import { besideWord, blockInsertRange, setCaretBehind, splitsLine } from '../core/document-rules'
+import { defaultInsertImageWidth, positionOf, putAt } from '../commands'
+import { besideWord } from '../core/document-rules'
 import { forLines } from '../core/whole-lines'
 import { displayScaleOf, pastedBitmapWidth } from '../images/image-size'
 import { scrollCursorToView } from '../navigation/scroll-plugins'
@@ -173,14 +173,9 @@ function insertArriving(
     width: width ?? null,
     pendingToken,
   })
-  const { from, to } = blockInsertRange(state, place.from, place.to)
-  const isSplit = splitsLine(state.doc.resolve(to))
-  const tr = state.tr.replaceRangeWith(from, to, figure)
-  let behind = 0
-  tr.mapping.maps.at(-1)?.forEach((_from, _to, _start, end) => {
-    behind = end
-  })
-  view.dispatch(setCaretBehind(tr, behind, !isSplit))
+  const tr = putAt(state, place, figure)
+  const behind = (positionOf(tr.doc, figure) ?? 0) + figure.nodeSize
+  view.dispatch(tr)
   view.focus()
 
   const { selection } = view.state

@@ -113,16 +113,14 @@ export function setCaretBehind(tr: Transaction, pos: number, onOwnLine = false):
   return replaceNodeSelectionWithCaret(tr.setSelection(Selection.near(tr.doc.resolve(pos), 1)))
 }
 
-// What is selected up to a line, which stays where it is. So does the first one, with what is left of it.
-export function deleteUpToLine(tr: Transaction, { $from, $to }: Selection): Transaction {
-  deleteApart(tr, $from, $to)
-  return tr.setSelection(TextSelection.create(tr.doc, $from.pos)).scrollIntoView()
-}
-
 // Neither end joins the other, nor leaves the blocks that it stands in.
-export function deleteApart(tr: Transaction, $from: ResolvedPos, $to: ResolvedPos): void {
+export function deleteApart(
+  tr: Transaction,
+  $from: ResolvedPos,
+  $to: ResolvedPos,
+  end = beforeNextLine($from, $to),
+): void {
   const block = $from.sharedDepth($to.pos) + 1
-  const end = beforeNextLine($from, $to)
   if ($from.depth < block) tr.delete($from.pos, end)
   else tr.delete($from.after(block), end).delete($from.pos, $from.end(block))
 }
@@ -146,26 +144,6 @@ export function holdsOnlyText(doc: Node, from: number, to: number): boolean {
     return isText
   })
   return isText
-}
-
-// Where a block goes: it takes the place of an empty line, and splits a full one.
-export function blockInsertRange(
-  { doc, selection }: Pick<EditorState, 'doc' | 'selection'>,
-  from = selection.from,
-  to = selection.to,
-): { from: number; to: number } {
-  const $from = doc.resolve(from)
-  const block = $from.parent
-  if (from === to && $from.depth > 1 && $from.node(-1).type.spec.traits?.isFrame) {
-    return { from: $from.after(-1), to: $from.after(-1) }
-  }
-  const isEmptyBlock = block.isTextblock && (block.childCount === 0 || isBlankLine(block))
-  // Split at its end, a task would leave an empty one below the block.
-  const isBehindTask = block.type.name === 'checklist_item' && from === $from.end()
-  if (from === to && isBehindTask && !isEmptyBlock) return { from: from + 1, to: from + 1 }
-  return from === to && isEmptyBlock && $from.depth > 0
-    ? { from: $from.before(), to: $from.after() }
-    : { from, to }
 }
 
 // Whether the caret comes to a text at the near end of a block: in a list or a quote it does.

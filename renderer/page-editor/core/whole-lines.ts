@@ -15,8 +15,11 @@ export function forLines(state: EditorState): EditorState {
   const $to = endOfLines(selection)
   if ($to === selection.$to) return state
   const ranges = [new SelectionRange(selection.$from, $to)]
-  const meant = Object.create(selection, { ranges: { value: ranges } })
-  return Object.create(state, { selection: { value: meant }, tr: { get: () => state.tr } })
+  return withSelection(state, Object.create(selection, { ranges: { value: ranges } }))
+}
+
+export function withSelection(state: EditorState, selection: Selection): EditorState {
+  return Object.create(state, { selection: { value: selection }, tr: { get: () => state.tr } })
 }
 
 export function onLines(command: Command): Command {

@@ -649,7 +649,7 @@ it('copies words from one task into another', () => {
 })
 
 it.each([
-  ['a heading, cut up to the next one', 'Раз', 'Два', 'пусто', /id="aaaa1">Раз.*один<\/p><p><br>/],
+  ['a heading, cut up to the next one', 'Раз', 'Два', 'пусто', /id="aaaa1">Раз.*один<\/p><p>конец/],
   ['a line, cut by its words', 'три', '', 'пусто', /<p><br><\/p><p data-anchor-id="cccc3">три/],
   ['the line before which another comes', 'Раз', 'Два', 'три', /id="aaaa1">Раз.*id="cccc3">три/],
   ['a heading put in front of other words', 'Раз', '', 'один', /<p [^>]*aaaa1">Разодин/],

@@ -14,7 +14,7 @@ import { invariantsPlugin } from '../core/invariants'
 import { gapCursorPlugin } from '../core/own-carets'
 import { selectedBlocksPlugin } from '../core/selected-blocks'
 import { historyFlashPlugin } from '../history/history-flash'
-import { acrossCellsPlugin, behindFramesPlugin } from '../input/across-cells'
+import { acrossCellsPlugin } from '../input/across-cells'
 import { anchorPlacesPlugin } from '../input/anchor-places'
 import { defaultFontSizePlugin } from '../input/default-font-size'
 import { buildEditorKeymap, extendedKeymapPlugin, type HistoryKeymap } from '../input/editor-keymap'
@@ -26,6 +26,7 @@ import {
   linkPastePlugin,
   listPastePlugin,
   pastePlugin,
+  putPastedPlugin,
   tablePastePlugin,
 } from '../input/paste-plugins'
 import { pasteSuggestionPlugin } from '../input/paste-suggestion'
@@ -111,7 +112,6 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     tableSelectThresholdPlugin(),
     contextSnapshotPlugin(options.onContextSnapshot),
     tableContextMenuPlugin(options.onTableRequest),
-    behindFramesPlugin(),
     tablePastePlugin(),
     extendedKeymapPlugin(),
     cellKeysPlugin(),
@@ -147,6 +147,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     checklistPlugin(options.onChecklistChange),
     controlKeysPlugin(),
     ...(itemId ? arrivalPlugins(itemId, getScrollContainer) : []),
+    putPastedPlugin(),
     tableFeaturesPlugin(),
     shownSelectionPlugin(),
     tableNumberFormatPlugin(),

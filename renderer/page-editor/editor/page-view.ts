@@ -9,9 +9,8 @@ export class PageView extends EditorView {
   }): ReturnType<EditorView['posAtCoords']> {
     const found = super.posAtCoords(point)
     const dragged = this.dragging?.slice
-    if (!found || !dragged || dragged.openStart > 0 || !dragged.content.firstChild?.isBlock) {
-      return found
-    }
+    const block = dragged?.openStart === 0 ? dragged.content.firstChild : null
+    if (!found || !block?.isBlock || block.isTextblock) return found
     const $pos = this.state.doc.resolve(found.pos)
     const line = $pos.parent.isTextblock && this.nodeDOM($pos.before())
     if (!(line instanceof HTMLElement)) return found

@@ -1,23 +1,20 @@
-import { Fragment, type ResolvedPos, Slice } from 'prosemirror-model'
+import { type ResolvedPos, Slice } from 'prosemirror-model'
 import {
   type EditorState,
-  type NodeSelection,
+  NodeSelection,
   Plugin,
   Selection,
   TextSelection,
   type Transaction,
 } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { zelkoraSchema } from '../../../shared/editor/schema/schema'
-import { carriesFiles } from '../arriving/pasted-and-dropped'
 import { deleteAcrossCells, reachOverBlocks } from '../blocks/layout/layout-cells'
-import { parseClipboardGrid } from '../clipboard-grid'
-import { deleteUpToLine, emptyParagraph, setCaretBehind } from '../core/document-rules'
+import { deleteApart } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
-import { endsAtNextLine } from '../core/whole-lines'
-import { FIELDS } from '../navigation/block-caret'
+import { beforeNextLine, endsAtNextLine } from '../core/whole-lines'
+import { isList } from '../list-kinds'
+import { asWords, closed, putAndGoOn, wordsOf } from '../put-lines'
 import { withoutCutFrames } from './cut-frames'
-import { withPlainEnd } from './paste-room'
 import { typeOver } from './type-over-blocks'
 
 // Whatever replaces a selection leaves the cells of a layout that it cuts where they are, and the
@@ -25,28 +22,23 @@ import { typeOver } from './type-over-blocks'
 export function acrossCellsPlugin(): Plugin {
   return new Plugin({
     props: {
-      transformCopied(slice, { state }) {
-        const { selection } = state
-        const isText = isPartOfLine(selection) || isInFrame(selection)
-        const lines = isText ? asFrameLines(slice) : blocksAlone(slice, selection)
-        const cut = () => deleteAcrossFrames(state) ?? state.tr.deleteSelection()
-        const copied = lines ?? withoutCutFrames(slice, selection, cut)
-        return endsAtNextLine(selection) ? withPlainEnd(copied) : copied
-      },
+      transformCopied: (slice, { state }) => copiedPiece(state, slice),
       handleKeyDown(view, { key, ctrlKey, metaKey }) {
         if (key === 'Enter') {
           // With these, it makes a line beside the selection.
-          const tr = ctrlKey || metaKey ? null : deleteForWords(view.state)
+          const tr = ctrlKey || metaKey ? null : makeRoom(view.state)
           // Behind words that are left, it goes on as it does at any caret.
           const isDone = tr?.selection.$from.parentOffset === 0
           if (tr) replaceSelected(view, tr.setMeta(PASTE_ROOM_TR, !isDone))
           return isDone
         }
         const isDelete = key === 'Backspace' || key === 'Delete'
-        return isDelete && clear(view, deleteAcrossFrames(view.state))
+        const isDone = isDelete && isBeyondLine(view.state.selection)
+        if (isDone) replaceSelected(view, deleteSelected(view.state))
+        return isDone
       },
       handleTextInput(view, _from, _to, text) {
-        const tr = deleteForWords(view.state)
+        const tr = makeRoom(view.state)
         if (!tr) return false
         // Apart from the letter, which can then become a pair of quotes, say.
         replaceSelected(view, tr.setMeta(PASTE_ROOM_TR, true))
@@ -56,14 +48,13 @@ export function acrossCellsPlugin(): Plugin {
       handleDOMEvents: {
         cut(view, event) {
           const { state } = view
-          const tr = deleteAcrossFrames(state)
-          if (!tr || !event.clipboardData) return false
+          if (!isBeyondLine(state.selection) || !event.clipboardData) return false
           const { dom, text } = view.serializeForClipboard(state.selection.content())
           event.preventDefault()
           event.clipboardData.clearData()
           event.clipboardData.setData('text/html', dom.innerHTML)
           event.clipboardData.setData('text/plain', text)
-          replaceSelected(view, tr.setMeta('uiEvent', 'cut'))
+          replaceSelected(view, deleteSelected(state).setMeta('uiEvent', 'cut'))
           return true
         },
       },
@@ -71,88 +62,130 @@ export function acrossCellsPlugin(): Plugin {
   })
 }
 
-// Lists, tables and the like would tear a frame in two: the caret goes on behind it first. Comes
-// before whatever pastes.
-export function behindFramesPlugin(): Plugin {
-  return new Plugin({
-    view(view) {
-      // They would take what stays in the text, too, or is lost with their next change.
-      const dropBesideField = (event: DragEvent) => {
-        const { target, dataTransfer } = event
-        const isOnField = target instanceof Element && target.closest(FIELDS)
-        // Files would come to the caret, wherever that is.
-        if (!isOnField || !(view.dragging || dataTransfer?.files.length)) return
-        event.preventDefault()
-        event.stopPropagation()
-        view.dom.dispatchEvent(new DragEvent(event.type, event))
-      }
-      view.dom.addEventListener('drop', dropBesideField, true)
-      return { destroy: () => view.dom.removeEventListener('drop', dropBesideField, true) }
-    },
-    props: {
-      handlePaste(view, { clipboardData }, slice) {
-        // What is pasted goes where the caret is then. For an empty clipboard nothing gives way.
-        const hasContent = slice.size > 0 || carriesFiles(clipboardData)
-        const isAcross = hasContent && deleteAcrossFrames(view.state) !== null
-        const cleared = isAcross ? deleteForWords(view.state) : null
-        if (cleared) replaceSelected(view, cleared.setMeta(PASTE_ROOM_TR, true))
-        const { selection, tr } = view.state
-        if (endsAtNextLine(selection) && !isInFrame(selection)) {
-          // It isn't about a frame below whole lines, nor about one that goes with them.
-          if (selection.$from.index(-1) === 0) return false
-          deleteUpToLine(tr, selection)
-        } else tr.deleteSelection()
-        const frame = frameAround(tr.selection.$from)
-        if (!frame) return false
-        const html = clipboardData?.getData('text/html') ?? ''
-        const text = clipboardData?.getData('text/plain') ?? ''
-        if (asFrameLines(slice) && parseClipboardGrid(html, text) === null) return false
-        const behind = tr.selection.$from.after(frame)
-        tr.insert(behind, emptyParagraph(view.state.schema)).setMeta(PASTE_ROOM_TR, true)
-        view.dispatch(tr.setSelection(TextSelection.create(tr.doc, behind + 1)))
-        return false
-      },
-      handleDrop(view, { clientX, clientY }, slice, isMoved) {
-        const under = view.posAtCoords({ left: clientX, top: clientY })
-        if (slice.size === 0 || !under) return false
-        const { doc, selection } = view.state
-        // A block can be dragged while something else is selected. The library's types don't tell.
-        const block = (view.dragging as { node?: NodeSelection } | null)?.node
-        const isTextMoved = isMoved && !block
-        // Dropped where it stands.
-        if (isTextMoved && selection.from <= under.pos && under.pos <= selection.to) return true
-        const cleared = isTextMoved ? deleteAcrossFrames(view.state) : null
-        const $under = doc.resolve(under.pos)
-        // The library finds a place beside the frame for a block that comes between its lines.
-        const frame = block && !$under.parent.isTextblock ? 0 : frameAround($under)
-        if (!frame && !cleared) return false
-        const tr = cleared ?? view.state.tr
-        if (isMoved && !cleared) (block ?? selection).replace(tr)
-        const lines = frame ? asFrameLines(slice) : slice
-        // In a fold nobody would see them.
-        if (lines && !$under.node(frame).attrs.collapsed) {
-          const { size } = tr.doc.content
-          const at = tr.mapping.map(under.pos)
-          if (frame) tr.replace(at, undefined, lines)
-          else tr.replaceRange(at, at, lines)
-          const end = at + tr.doc.content.size - size
-          // Selected, as everywhere else.
-          tr.setSelection(TextSelection.between(tr.doc.resolve(at), tr.doc.resolve(end)))
-        } else {
-          const { content } = lines ?? slice
-          // The end of a frame that the selection begins in is gone, and stands elsewhere now.
-          const isBefore = under.pos < (block ?? selection).from
-          const at = isBefore
-            ? tr.doc.resolve(under.pos).after(frame)
-            : tr.mapping.map($under.after(frame))
-          setCaretBehind(tr.insert(at, content), at + content.size)
-        }
-        view.focus()
-        view.dispatch(tr.setMeta('uiEvent', 'drop'))
-        return true
-      },
-    },
-  })
+// What a selection means: words within a line, whole lines or blocks, or cells. Whole ones begin closed, and
+// so come back as such.
+export function copiedPiece(state: EditorState, slice = state.selection.content()): Slice {
+  const { selection } = state
+  // The form belongs to the whole line.
+  const words = isPartOfLine(selection) && wordsOf(slice)
+  if (words) return asWords(words.content)
+  const cut = () => deleteSelected(state)
+  const whole = blocksAlone(slice, selection) ?? withoutCutFrames(slice, selection, cut)
+  const lines = outOfBlocks(whole)
+  if (areWholeLines(selection)) {
+    const content = closed(lines)
+    const hasEnd = endsAtNextLine(selection) && content.lastChild?.isAtom === false
+    return new Slice(content, 0, hasEnd ? 1 : 0)
+  }
+  const { childCount, firstChild } = lines.content
+  return childCount === 1 && firstChild?.isTextblock ? new Slice(lines.content, 1, 1) : lines
+}
+
+// In place of what is selected, and with the caret behind it.
+export function putOver(state: EditorState, piece: Slice): Transaction {
+  const tr = emptySelected(state)
+  const { $from } = tr.selection
+  // A task that gets other words gets no other tick.
+  const isTask = !state.selection.empty && $from.parent.type.name === 'checklist_item'
+  const words = isTask && wordsOf(piece)
+  return putAndGoOn(tr, $from.pos, words ? asWords(words.content) : piece)
+}
+
+// What is selected goes. Whole lines, a table or a block leave an empty line for what comes instead, and
+// neither end joins lines that aren't meant.
+export function emptySelected(state: EditorState): Transaction {
+  const { selection, tr } = state
+  const { $from, $to, from, to } = selection
+  const cleared = deleteAcrossCells(state)
+  if (cleared) return withLineAt(cleared, cleared.mapping.map(reachOverBlocks(selection).from, -1))
+  if (!(selection instanceof TextSelection)) {
+    const isBlock = selection instanceof NodeSelection
+    return isBlock ? withLineAt(tr.delete(from, to), from) : tr.deleteSelection()
+  }
+  const marks = $from.marksAcross($to) ?? []
+  const isOutOfFrame =
+    $to.parentOffset === 0 && $from.node(-1).type.spec.traits?.isFrame && to > $from.end(-1)
+  const isApart = $to.parentOffset === 0 || !leavesPoint(selection)
+  if (isApart && (isOutOfFrame || areWholeLines(selection))) {
+    deleteApart(tr, $from, $to, endOfWhole($from, $to))
+  } else tr.delete(from, to)
+  return tr.setSelection(TextSelection.create(tr.doc, from)).ensureMarks(marks).scrollIntoView()
+}
+
+// In a list it is a point or a task.
+function withLineAt(tr: Transaction, pos: number): Transaction {
+  const { isTextblock, type } = tr.doc.resolve(pos).parent
+  const line = isTextblock ? null : type.contentMatch.defaultType?.createAndFill()
+  if (line) tr.insert(pos, line)
+  return tr.setSelection(Selection.near(tr.doc.resolve(pos), 1))
+}
+
+// Up to the next line, or behind the last one and all that ends with it.
+function endOfWhole($from: ResolvedPos, $to: ResolvedPos): number {
+  if ($to.parentOffset === 0) return beforeNextLine($from, $to)
+  const block = $from.sharedDepth($to.pos) + 1
+  let end = $to.pos
+  for (let { depth } = $to; depth >= block && end === $to.end(depth); depth--) {
+    end = $to.after(depth)
+  }
+  return end
+}
+
+// One would be left without its own line, but with others below it.
+function leavesPoint({ $from, $to }: Selection): boolean {
+  const $end = $to.doc.resolve(endOfWhole($from, $to))
+  let { depth } = $end
+  while (depth > 0 && $end.node(depth).type.name !== 'list_item') depth -= 1
+  return depth > $from.sharedDepth($end.pos)
+}
+
+// Null: within a line the library knows its way.
+function makeRoom(state: EditorState): Transaction | null {
+  return isBeyondLine(state.selection) ? emptySelected(state) : null
+}
+
+function isBeyondLine(selection: Selection): boolean {
+  return selection instanceof TextSelection && !selection.$from.sameParent(selection.$to)
+}
+
+// Nor does a line stay that is left empty by whole ones, but the only one of a section.
+export function deleteSelected(state: EditorState, selected = state.selection): Transaction {
+  const isMeant = selected === state.selection && isBeyondLine(selected)
+  const across = isMeant ? deleteAcrossCells(state) : null
+  if (across) return across
+  if (!isMeant || (endsAtNextLine(selected) && leavesPoint(selected))) {
+    const { tr } = state
+    selected.replace(tr)
+    return tr
+  }
+  const tr = emptySelected(state)
+  const { $from } = tr.selection
+  const { attrs, childCount } = $from.node(-1)
+  const isKept = !endsAtNextLine(selected) || (childCount === 1 && attrs.title)
+  return isKept ? tr : tr.deleteRange($from.before(), $from.pos + 1)
+}
+
+// Lines bring nothing along that both ends of the selection are in, but the list that they are points of.
+function outOfBlocks(slice: Slice): Slice {
+  const { openStart, openEnd } = slice
+  let [lines, { content }] = [slice, slice]
+  for (let depth = 1; depth < Math.min(openStart, openEnd) && content.childCount === 1; depth++) {
+    const around = content.child(0)
+    const isPoint = around.type.name === 'list_item' && around.firstChild?.isTextblock
+    const isPart = isList(around) || isPoint || around.type.spec.traits?.isGrid
+    content = around.content
+    if (!isPart) lines = new Slice(content, openStart - depth, openEnd - depth)
+  }
+  return lines
+}
+
+// More than words within one: several from their beginning to their end, or up to the next one.
+function areWholeLines(selection: Selection): boolean {
+  const { $from, $to } = selection
+  const isToEnd = $to.parent.isTextblock && $to.parentOffset === $to.parent.content.size
+  return (
+    endsAtNextLine(selection) || ($from.parentOffset === 0 && isToEnd && !$from.sameParent($to))
+  )
 }
 
 // Without the ends of the lines that they were selected from. Null: more is selected, or something else dragged.
@@ -163,97 +196,14 @@ function blocksAlone(slice: Slice, selection: Selection): Slice | null {
   return isAlone && doc.resolve(from).sameParent(doc.resolve(to)) ? doc.slice(from, to, true) : null
 }
 
-// Its words alone are copied: the form belongs to the whole line.
 function isPartOfLine({ $from, $to }: Selection): boolean {
   const { isTextblock, content } = $from.parent
   return isTextblock && $from.sameParent($to) && $to.pos - $from.pos < content.size
 }
 
-function isInFrame({ $from, to }: Selection): boolean {
-  const frame = frameAround($from)
-  return frame > 0 && to <= $from.end(frame)
-}
-
-// What is pasted, as lines of a frame. Null: it holds more than text.
-export function asFrameLines(slice: Slice): Slice | null {
-  const { content, openStart, openEnd } = slice
-  if (content.firstChild?.isInline) return slice
-  const only = content.childCount === 1 ? content.firstChild : null
-  if (only && openStart > 1 && openEnd > 1) {
-    return asFrameLines(new Slice(only.content, openStart - 1, openEnd - 1))
-  }
-  const isText = content.content.every(
-    ({ type, isTextblock }, index) =>
-      type.name === 'paragraph' || (isTextblock && index === 0 && openStart > 0),
-  )
-  if (!isText) return null
-  const lines = content.content.map(line =>
-    line.type.name === 'paragraph'
-      ? line
-      : zelkoraSchema.node('paragraph', line.attrs, line.content),
-  )
-  return new Slice(Fragment.from(lines), openStart, openEnd)
-}
-
-// The depth of the frame that the place is in, be it in a line or between two. 0: in none.
-export function frameAround($pos: ResolvedPos): number {
-  const depth = $pos.parent.isTextblock ? $pos.depth - 1 : $pos.depth
-  return $pos.node(depth).type.spec.traits?.isFrame ? depth : 0
-}
-
-function clear(view: EditorView, tr: Transaction | null): boolean {
-  if (tr) replaceSelected(view, tr)
-  return tr !== null
-}
-
 // Where an end of the selection is gone, Chromium looks for the next place that is shown, a dozen times:
 // through hundreds of hidden rows that takes many seconds.
-function replaceSelected(view: EditorView, tr: Transaction): void {
+export function replaceSelected(view: EditorView, tr: Transaction): void {
   getSelection()?.removeAllRanges()
   view.dispatch(tr)
-}
-
-function deleteAcrossFrames(state: EditorState): Transaction | null {
-  return deleteAcrossCells(state) ?? deleteOutOfSection(state) ?? deleteIntoFrame(state)
-}
-
-// Lines of another frame, or of a quote, would take in what is left of this one, and its title be lost.
-function deleteIntoFrame({ selection, tr }: EditorState): Transaction | null {
-  const { $from, $to } = selection
-  const frame = frameAround($to)
-  const isInside = frame > $from.sharedDepth($to.pos) && $to.index(frame) > 0
-  if (!isInside || !endsAtNextLine(selection)) return null
-  deleteUpToLine(tr, selection).deleteRange($from.before(), $from.pos + 1)
-  return tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map($to.pos)), 1))
-}
-
-function deleteOutOfSection({ selection, tr }: EditorState): Transaction | null {
-  const { $from, $to, from, to } = selection
-  if (!(selection instanceof TextSelection)) return null
-  for (let depth = $from.sharedDepth(to) + 1; depth <= $from.depth; depth++) {
-    if ($from.node(depth).type.name !== 'section') continue
-    if ($to.parentOffset > 0) return tr.delete(from, to).scrollIntoView()
-    deleteUpToLine(tr, selection)
-    // The line that is left empty goes, but not the only one.
-    const canGo = $from.parentOffset === 0 && $from.index(depth) > 0
-    return canGo ? tr.delete(from - 1, from + 1) : tr
-  }
-  return null
-}
-
-// What comes instead takes the place of whole lines, or of a table, and doesn't join the next line.
-export function deleteForWords(state: EditorState): Transaction | null {
-  const { selection, tr } = state
-  const cleared = deleteAcrossCells(state)
-  if (cleared) {
-    const place = cleared.mapping.map(reachOverBlocks(selection).from, -1)
-    const { isTextblock, type } = cleared.doc.resolve(place).parent
-    // In a list it is a point or a task.
-    const line = isTextblock ? null : type.contentMatch.defaultType?.createAndFill()
-    if (line) cleared.insert(place, line)
-    return cleared.setSelection(Selection.near(cleared.doc.resolve(place), 1))
-  }
-  if (!endsAtNextLine(selection)) return deleteOutOfSection(state)
-  const marks = selection.$from.marksAcross(selection.$to) ?? []
-  return deleteUpToLine(tr, selection).ensureMarks(marks)
 }

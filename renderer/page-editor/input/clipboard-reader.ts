@@ -1,14 +1,22 @@
-import { Fragment, type ParseOptions, DOMParser as SchemaReader, Slice } from 'prosemirror-model'
-import { type Pasted, settleForeignMarkup } from '../../../shared/editor/foreign/foreign-markup'
+import {
+  Fragment,
+  type ParseOptions,
+  type ResolvedPos,
+  DOMParser as SchemaReader,
+  Slice,
+} from 'prosemirror-model'
+import { settleForeignMarkup } from '../../../shared/editor/foreign/foreign-markup'
 import { withStandaloneCells } from '../../../shared/editor/foreign/standalone-cells'
 import { mendMarkup } from '../../../shared/editor/mend-markup'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
+import { NOTE_PASTE_PAGE_CHARS } from '../clipboard-grid'
 import { FOR_OTHERS, restoreNumbers } from '../core/copied-html'
 import { shownLocale } from '../tables/contents/cells'
 
 // Reads what is copied in other programs.
 export class ClipboardReader extends SchemaReader {
-  pasted: Pasted = { isLong: false, isForCells: false, plainText: '' }
+  // What came beside the HTML.
+  plainText = ''
 
   constructor() {
     const { rules } = SchemaReader.fromSchema(zelkoraSchema)
@@ -22,10 +30,21 @@ export class ClipboardReader extends SchemaReader {
     if (options.preserveWhitespace) {
       return super.parseSlice(dom, Object.assign(options, { ruleFromNode: undefined }))
     }
-    settleForeignMarkup(dom as Element, this.pasted)
+    settleForeignMarkup(dom as Element, {
+      isLong: (dom as Element).innerHTML.length > NOTE_PASTE_PAGE_CHARS,
+      isForCells: options.context !== undefined && isInCell(options.context),
+      plainText: this.plainText,
+    })
     mendMarkup(dom as Element)
     const { content, openEnd, openStart } = super.parseSlice(dom, options)
     const blocks = content.content.map(block => withStandaloneCells(block, shownLocale()))
     return new Slice(Fragment.from(blocks), openStart, openEnd)
   }
+}
+
+export function isInCell($pos: ResolvedPos): boolean {
+  for (let depth = $pos.depth; depth > 0; depth--) {
+    if ($pos.node(depth).type.spec.tableRole) return true
+  }
+  return false
 }

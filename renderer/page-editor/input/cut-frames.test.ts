@@ -44,7 +44,7 @@ it.each([
   [
     'columns stay columns',
     columns('р[аз', 'дв]а') + p('|'),
-    columns('р', 'а') + p('<br>') + columns('аз', 'дв'),
+    columns('р', 'а') + columns('аз', 'дв'),
   ],
   [
     'values of a table keep their columns, in both places',

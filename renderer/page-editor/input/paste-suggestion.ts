@@ -8,7 +8,7 @@ import { decimalText, translateCached } from '../../ui'
 import { holdKeysOfQuestion } from '../../workspace'
 import { NOTE_PASTE_PAGE_CHARS } from '../clipboard-grid'
 import { insertBlock } from '../commands'
-import { blockInsertRange, holdsOnlyText, isBlankDoc } from '../core/document-rules'
+import { holdsOnlyText, isBlankDoc } from '../core/document-rules'
 import { readCaretAlone } from '../core/late-caret'
 import {
   classifyPaste,
@@ -53,7 +53,7 @@ export function pasteSuggestionPlugin(itemId: string | null): Plugin {
         if (tr.getMeta('paste') && pending) {
           const { suggestion, text } = pending
           pending = null
-          const from = before.selection.from
+          const from = tr.mapping.map(before.selection.from, -1)
           const to = tr.selection.from
           const isPage = suggestion.becomes === 'page'
           const flipsPage = isPage && itemId !== null && isBlankDoc(before.doc)
@@ -183,7 +183,7 @@ function applySuggestion(view: EditorView, chip: PasteChip, itemId: string | nul
   const { $from } = tr.selection
   // A list of tasks holds no code.
   const at = $from.parent.type.name === 'checklist_item' ? $from.after(-1) : $from.pos
-  view.dispatch(insertBlock(tr, block, blockInsertRange(tr, at, at)))
+  view.dispatch(insertBlock(tr, block, at))
   view.focus()
 }
 

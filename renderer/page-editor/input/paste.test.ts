@@ -398,7 +398,10 @@ it.each([
 
 it.each([
   [`<ul>${li('а', 'б')}</ul>`, `<ul>${li('а', 'б')}</ul>`],
-  ['<table><tr><td>а</td></tr></table>', `${cells('<td><p>а</p></td>')}<p><br></p>`],
+  [
+    '<table><tr><td>а</td><td>б</td></tr></table>',
+    `${cells('<td><p>а</p></td><td><p>б</p></td>')}<p><br></p>`,
+  ],
 ])('%s, pasted over the line or callout above a section, takes its place', (html, pasted) => {
   const callout = '<div class="note-callout"><div class="note-callout-body"><p>1</p></div></div>'
   for (const above of ['<p>1</p>', callout]) {
@@ -594,7 +597,7 @@ it.each([
   ['a heading in front of words', heading, '<p>[]в</p>', '<p>бв</p>'],
   ['a task into an empty one', ticked, tasks('а', '[]'), tasks('а', 'x б')],
   ['a task over the words of another one', ticked, tasks('а', '[в]'), tasks('а', 'б')],
-  ['a text with its end among tasks', '<p>[б</p><p>]</p>', tasks('а[]', 'в'), tasks('аб', 'в')],
+  ['a text with its end among tasks', '<p>[б</p><p>]</p>', tasks('а[]', 'в'), tasks('а', 'б', 'в')],
   ['a page of one line among words', '<p>б</p>', '<p>а[]в</p>', '<p>абв</p>'],
   ['a page of several in a task', chapter, tasks('а[]в'), tasks('а') + chapter + tasks('в')],
 ])('words take on the form of their new place, and a line keeps its own: %s', (...all) => {
@@ -602,6 +605,78 @@ it.each([
   const { view } = openAt(copied)
   const { dom, text } = view.serializeForClipboard(view.state.selection.content())
   expect(paste(dom.innerHTML, openAt(place), text)).toBe(after)
+})
+
+const row = (...lines: string[][]) =>
+  cells(...lines.map(texts => texts.map(text => `<td>${text}</td>`).join('')))
+const line = '<p>[а</p><p>]б</p>'
+const lines = '<p>[а</p><p>б]</p>'
+const task = tasks('x [а', ']б')
+const sheet = '<table><tr><td>а</td></tr></table>'
+it.each([
+  ['a line', line, 3, '<p>1</p><p>[]</p><p>2</p>', '<p>1</p><p>а</p><p>а</p><p>а</p><p>2</p>'],
+  [
+    'a line behind words',
+    line,
+    3,
+    '<p>1[]</p><p>2</p>',
+    '<p>1</p><p>а</p><p>а</p><p>а</p><p>2</p>',
+  ],
+  ['a line before words', line, 1, '<h2>[]1</h2>', '<p>а</p><h2>1</h2>'],
+  ['a task', task, 3, tasks('1', '[]'), tasks('1', 'x а', 'x а', 'x а')],
+  ['a task, in a cell', task, 3, row([tasks('[]')]), row([tasks('x а', 'x а', 'x а')])],
+  [
+    'lines, in a cell',
+    lines,
+    1,
+    row(['<p>[]</p>'], ['<p>1</p>']),
+    row([`<p>а</p><p>б</p>`], ['<p>1</p>']),
+  ],
+  [
+    'lines among points',
+    lines,
+    1,
+    `<ul>${li('1[]', '2')}</ul>`,
+    `<ul>${li('1', 'а', 'б', '2')}</ul>`,
+  ],
+  [
+    'points in a section',
+    `<ul>${li('[а', 'б]')}</ul>`,
+    1,
+    section('<p>1[]2</p>'),
+    `${section('<p>12</p>')}<ul>${li('а', 'б')}</ul>`,
+  ],
+  ['words', '<h2>а [б]</h2>', 3, '<p>1[]2</p>', '<p>1ббб2</p>'],
+  ['a cell of a spreadsheet', sheet, 1, '<p>1[]2</p>', '<p>1а2</p>'],
+  ['a line of a terminal', 'а\n', 1, '<p>1[]2</p>', '<p>1а2</p>'],
+])('words join words, and whole lines none: %s', (_name, copied, times, place, after) => {
+  const isOurs = copied.includes('[')
+  const { view } = openAt(isOurs ? copied : '<p></p>')
+  const { dom, text } = view.serializeForClipboard(view.state.selection.content())
+  const editor = openAt(place)
+  const before = editor.getValue()
+  for (let time = 0; time < times; time++) {
+    if (isOurs) paste(dom.innerHTML, editor, text)
+    else if (copied.startsWith('<')) paste(copied, editor)
+    else editor.view.dom.dispatchEvent(pasteEvent('text/plain', copied))
+  }
+  expect(editor.getValue().replace(/(<\/table>)<p><br><\/p>$/, '$1')).toBe(after)
+  for (let time = 0; time < times; time++) editor.undo()
+  expect(editor.getValue()).toBe(before)
+})
+
+it('words stay in each of the selected cells that they were pasted into when one types on', () => {
+  const { view } = open(row(['<p>1</p>', '<p>2</p>']))
+  const { doc, tr } = view.state
+  view.dispatch(tr.setSelection(CellSelection.create(doc, 2, 7)))
+  paste('<p data-pm-slice="1 1 []">а</p>', session)
+  view.dispatch(view.state.tr.insertText('!'))
+  expect(session?.getValue()).toContain(row(['<p>а</p>', '<p>а!</p>']))
+})
+
+it('a task that is copied with its end is its words in plain text', () => {
+  const { view } = openAt(tasks('[молоко', ']хлеб'))
+  expect(view.serializeForClipboard(view.state.selection.content()).text).toBe('молоко')
 })
 
 // With what is between the brackets selected, or all of it.
@@ -678,8 +753,8 @@ describe('a table that was copied alone', () => {
     ],
     [
       'has plain cells below its pictures',
-      `<table><tr><td><span style='mso-ignore:vglayout2'><table><tr><td>а</td></tr></table></span></td></tr></table>`,
-      cells('<td><p>а</p></td>'),
+      `<table><tr><td><span style='mso-ignore:vglayout2'><table><tr><td>а</td></tr></table></span></td><td>б</td></tr></table>`,
+      cells('<td><p>а</p></td><td><p>б</p></td>'),
     ],
     [
       'keeps its thousands, which could be measures',
@@ -843,7 +918,7 @@ it.each([
   const editor = open(`<ul class="note-checklist">${task(text)}${task('соль')}</ul>`)
   const { doc, tr } = editor.view.state
   editor.view.dispatch(tr.setSelection(TextSelection.create(doc, caret)))
-  paste(cells('<td><p>а</p></td>'), editor)
+  paste(cells('<td><p>а</p></td><td><p>б</p></td>'), editor)
   const { content } = editor.view.state.doc
   const tasks = content.content.filter(({ type }) => type.name === 'checklist')
   expect(tasks.flatMap(list => list.children.map(({ textContent }) => textContent))).toEqual(

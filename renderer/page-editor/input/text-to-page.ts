@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view'
 import { createOperations, type RequestOptions } from '../../items'
 import { useCodePreviewStore } from '../../text-editor'
 import { translateCached, useToastStore } from '../../ui'
+import { putOver } from './across-cells'
 import type { PageTextLanguage } from './classify-paste'
 import { plainLines } from './marker-lines'
 
@@ -84,7 +85,6 @@ function isLosslessTextRange(doc: Node, from: number, to: number): boolean {
 }
 
 export function insertPlainText(view: EditorView, text: string): void {
-  const slice = new Slice(plainLines(text), 1, 1)
-  view.dispatch(view.state.tr.replaceSelection(slice).scrollIntoView())
+  view.dispatch(putOver(view.state, new Slice(plainLines(text), 1, 1)))
   view.focus()
 }

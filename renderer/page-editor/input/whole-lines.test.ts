@@ -103,7 +103,7 @@ it.each([
   ['<p style="text-align: center">a</p><p>b</p>', '<p style="text-align: center">a</p><p>c</p>'],
   [tasks('a', 'b'), tasks('a', 'c').replace(/true(?=[^=]+$)/, 'false')],
   [list(p('a'), '<p style="text-align: center">b</p>'), list(p('a'), p('c'))],
-  [list(p('a') + list(p('b'))), list(p('a') + list(p('c')))],
+  [list(p('a') + list(p('b'))), list(p('a'), p('c'))],
   [cells(p('a', 'b')), p('a', 'c')],
 ])('a copied line keeps its form, and brings nothing of the next one along: %s', (page, after) => {
   const source = openPage(page)

@@ -9,6 +9,7 @@ import { findProject } from '../../projects'
 import { translateCached as t, useToastStore } from '../../ui'
 import { embedName } from '../core/embed-name'
 import { forLines } from '../core/whole-lines'
+import { copiedPiece } from '../input/across-cells'
 
 // In the order in which they are told.
 const LOSSES = [
@@ -39,9 +40,10 @@ export async function copySelectionAsMarkdown(state: EditorState): Promise<boole
 }
 
 export function selectionAsMarkdown(state: EditorState, losses: Losses): string {
-  const { selection } = forLines(state)
+  const lines = forLines(state)
+  const { selection } = lines
   if (selection.empty) return ''
-  let { content } = selection.content()
+  let { content } = copiedPiece(lines)
   // Selected cells come as rows without their table.
   if (selection instanceof CellSelection && content.firstChild?.type.name === 'table_row') {
     content = Fragment.from(selection.$anchorCell.node(-1).copy(content))

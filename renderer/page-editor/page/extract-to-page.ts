@@ -5,9 +5,9 @@ import type { MessageKey } from '../../../shared/messages'
 import type { Item } from '../../../shared/records'
 import { itemById, useItemsStore } from '../../items'
 import { invoke, localizeIpcError, translateCached, useToastStore } from '../../ui'
-import { insertBlock } from '../commands'
 import { forLines } from '../core/whole-lines'
 import type { EditorSession } from '../editor/editor-session'
+import { goOnBehind } from '../put-lines'
 import { rememberExtracted } from './extracted-pages'
 
 const TITLE_MAX_CHARS = 60
@@ -43,7 +43,8 @@ export async function extractSelectionToPage(session: EditorSession): Promise<vo
   if (!isInPlace) return warn('richEditor.selectionReplaceFailed')
   const embed = zelkoraSchema.node('page_embed', { pageId: created.id })
   rememberExtracted(created, blocks.content)
-  view.dispatch(insertBlock(view.state.tr, embed, { from, to }))
+  const tr = view.state.tr.replaceWith(from, to, embed)
+  view.dispatch(goOnBehind(tr, from + embed.nodeSize))
   view.focus()
   toast(translateCached('richEditor.selectionExtracted', { title: created.title }), 'info')
 }

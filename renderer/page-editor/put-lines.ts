@@ -1,0 +1,266 @@
+import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
+import { Selection, type Transaction } from 'prosemirror-state'
+import type { Transform } from 'prosemirror-transform'
+import { zelkoraSchema } from '../../shared/editor/schema/schema'
+import { beginsWithText, setCaretBehind, splitsLine } from './core/document-rules'
+import type { Reach } from './core/reach'
+import { isList, partOf } from './list-kinds'
+
+// Whatever comes into a page finds its place here. What begins open is words: they go on in those beside them.
+// Whole lines and blocks begin closed: they take the place of an empty line, stand above words that they are put
+// in front of, and below those that they are put behind. Their end is open when they were copied with it.
+
+// Answers where it stands then.
+export function putLines(tr: Transform, pos: number, piece: Slice): Reach {
+  const $pos = tr.doc.resolve(pos)
+  const { parent, parentOffset } = $pos
+  const isInWords = parent.isTextblock && parent.content.size > 0
+  const words = parent.isTextblock && wordsOf(piece)
+  if (words && (isInWords || hasNoForm($pos, words, piece)) && !areTasks(parent, words)) {
+    tr.replaceWith(pos, pos, words.content)
+    return { from: pos, to: pos + words.content.size }
+  }
+  const behind = tr.doc.content.size - pos
+  const goingOn = isInWords && parentOffset > 0 && piece.openStart > 0 && fitOpen($pos, piece)
+  if (goingOn) {
+    const [change] = tr.replace(pos, pos, goingOn).mapping.maps.slice(-1)
+    let to = pos
+    change?.forEach((_from, _to, _start, end) => {
+      to = end
+    })
+    return { from: pos, to }
+  }
+  const { lastChild, size } = piece.content
+  if (isInWords && piece.openStart > 0 && lastChild && piece.content.content.every(isPlain)) {
+    tr.insert(pos, lastChild.content)
+    const { from } = putBlocks(tr, pos, piece.content.cut(0, size - lastChild.nodeSize).content)
+    return { from, to: tr.doc.content.size - behind }
+  }
+  // Lines come without a frame or quote that they are in already.
+  const around = $pos.node(lineDepth($pos) - 1)
+  const isIn = (block: Node) => !isList(block) && block.sameMarkup(around)
+  const blocks = closed(piece).content.flatMap(block => (isIn(block) ? block.children : block))
+  return putBlocks(tr, pos, blocks)
+}
+
+// One writes on behind it.
+export function putAndGoOn(tr: Transaction, pos: number, piece: Slice): Transaction {
+  const isSplit = splitsLine(tr.doc.resolve(pos))
+  const { to } = putLines(tr, pos, piece)
+  const hasEnd = piece.openStart === 0 && piece.openEnd > 0
+  const { depth, nodeAfter, nodeBefore } = tr.doc.resolve(to)
+  const isLast =
+    depth === 0 && (!nodeAfter || (nodeAfter === tr.doc.lastChild && isEmpty(nodeAfter)))
+  if (!hasEnd || !isLast) return goOnBehind(tr, to, !isSplit)
+  // Lines that came with their end are followed by a new one where the page ends.
+  const isInList = nodeBefore && isList(nodeBefore)
+  const point = isInList ? nodeBefore.type.contentMatch.defaultType?.createAndFill() : null
+  if (!point) return setCaretBehind(tr, to).scrollIntoView()
+  tr.insert(to - 1, point)
+  return tr.setSelection(Selection.near(tr.doc.resolve(to))).scrollIntoView()
+}
+
+function isEmpty({ isTextblock, childCount }: Node): boolean {
+  return isTextblock && childCount === 0
+}
+
+// Others take their form along into an empty line.
+function hasNoForm($pos: ResolvedPos, words: Node, { content }: Slice): boolean {
+  return (words === content.firstChild && isPlain(words)) || isFrame($pos.node(-1))
+}
+
+// A task has a single line.
+function areTasks({ type }: Node, words: Node): boolean {
+  return type.name === 'checklist_item' && words.children.some(isBreak)
+}
+
+export function goOnBehind(tr: Transaction, to: number, onOwnLine = true): Transaction {
+  const $end = tr.doc.resolve(to)
+  const isText = $end.parent.isTextblock || beginsWithText($end.nodeBefore, -1)
+  const caret = isText
+    ? tr.setSelection(Selection.near($end, -1))
+    : setCaretBehind(tr, to, onOwnLine)
+  return caret.scrollIntoView()
+}
+
+// The only line, if both ends are open, and it isn't that of a callout or section.
+export function wordsOf({ content, openStart, openEnd }: Slice): Node | null {
+  const only = content.childCount === 1 ? content.firstChild : null
+  if (!only || isFrame(only) || openStart === 0 || openEnd === 0) return null
+  return only.isTextblock ? only : wordsOf(new Slice(only.content, openStart - 1, openEnd - 1))
+}
+
+export function asWords(content: Fragment): Slice {
+  return new Slice(Fragment.from(zelkoraSchema.node('paragraph', null, content)), 1, 1)
+}
+
+function isPlain({ type, attrs }: Node): boolean {
+  return type.name === 'paragraph' && !attrs.align
+}
+
+// Its content as blocks of their own.
+export function closed({ content, openStart, openEnd }: Slice): Fragment {
+  const lines = openStart > 0 ? withoutLineEnd(content, openEnd) : content
+  return wholePoints(lines.size > 0 ? lines : content)
+}
+
+// An empty line at an open end is the end of the line above it.
+function withoutLineEnd(content: Fragment, open: number): Fragment {
+  const last = open > 0 ? content.lastChild : null
+  if (!last || isFrame(last)) return content
+  const inner = withoutLineEnd(last.content, open - 1)
+  return inner.size > 0
+    ? content.replaceChild(content.childCount - 1, last.copy(inner))
+    : content.cut(0, content.size - last.nodeSize)
+}
+
+// A selection can begin below the words of a point: that is none, then.
+function wholePoints(blocks: Fragment): Fragment {
+  const pointsIn = (list: Node): Node[] => list.children.flatMap(pointOf)
+  const pointOf = (point: Node): readonly Node[] => {
+    const [first, ...others] = point.children
+    if (!first) return []
+    if (!isList(first)) return [point.type.createAndFill(null, point.content) ?? point]
+    return [...pointsIn(first), ...pointOf(point.copy(Fragment.from(others)))]
+  }
+  return Fragment.from(
+    blocks.content.flatMap(block => {
+      const isQuote = block.type.name === 'blockquote'
+      if (!isQuote && !/^(?:bullet|ordered)_list$/.test(block.type.name)) return block
+      const whole = isQuote ? wholePoints(block.content) : Fragment.from(pointsIn(block))
+      return whole.size > 0 ? block.copy(whole) : []
+    }),
+  )
+}
+
+// The line, or the point of a list that it is the first line of. Behind its words come those below it.
+function lineDepth($pos: ResolvedPos): number {
+  const { depth, parent, parentOffset } = $pos
+  if (!parent.isTextblock) return depth + 1
+  const point = depth > 1 ? $pos.node(-1) : null
+  const isFirst = point?.type.name === 'list_item' && $pos.index(-1) === 0
+  return isFirst && (point.childCount === 1 || parentOffset === 0) ? depth - 1 : depth
+}
+
+// Null: there it can't go on in the words.
+function fitOpen($pos: ResolvedPos, piece: Slice): Slice | null {
+  const depth = lineDepth($pos)
+  const around = $pos.node(depth - 1)
+  const fitting = fitInto(around, piece.content.content)
+  if (fitting.length < piece.content.childCount) return null
+  if (!isList(around) && !isFrame(around)) return piece
+  const open = $pos.depth - depth + 1
+  return new Slice(Fragment.from(fitting.flat()), open, open)
+}
+
+export function putBlocks(tr: Transform, pos: number, blocks: readonly Node[]): Reach {
+  const $pos = tr.doc.resolve(pos)
+  const { parent, parentOffset } = $pos
+  if (!parent.isTextblock) return place(tr, { from: pos, to: pos }, blocks)
+  const { size } = parent.content
+  const depth = lineDepth($pos)
+  const [before, after] = [$pos.before(depth), $pos.after(depth)]
+  if (size === 0 && $pos.node(depth).childCount > 1) return putAbovePoints(tr, before, blocks)
+  const around = $pos.node(depth - 1)
+  const isLeaving = isFrame(around) && fitInto(around, blocks).length === 0
+  if (parentOffset > 0 && parentOffset < size && !isLeaving) {
+    const levels = $pos.depth - depth + 1
+    const between = tr.split(pos, levels).mapping.map(pos, -1) + levels
+    return place(tr, { from: between, to: between }, blocks)
+  }
+  const from = parentOffset === 0 ? before : after
+  return place(tr, { from, to: size === 0 ? after : from }, blocks)
+}
+
+// In place of the empty line of a point that has others below it: the last one that comes gets those.
+function putAbovePoints(tr: Transform, pos: number, blocks: readonly Node[]): Reach {
+  const { from, to } = place(tr, { from: pos, to: pos }, blocks)
+  const { nodeBefore, nodeAfter } = tr.doc.resolve(to)
+  if (nodeBefore?.type !== nodeAfter?.type) return { from, to }
+  tr.join(to).delete(to - 1, to + 1)
+  return { from, to: to - 1 }
+}
+
+// Between other lines. From the first block on that what these are in can't hold, they come below that, and
+// part a list. What they leave with nothing but an empty line goes, if it has no title.
+function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[], isOut = false): Reach {
+  const $from = tr.doc.resolve(from)
+  const { parent, depth } = $from
+  const [first, last] = [$from.index(), tr.doc.resolve(to).index()]
+  const fitting = isOut ? [] : fitInto(parent, blocks)
+  const lines = Fragment.from(fitting.flat())
+  if (depth === 0 || (lines.size > 0 && parent.canReplace(first, last, lines))) {
+    tr.replaceWith(from, to, lines)
+    const end = from + lines.size
+    const others = blocks.slice(fitting.length)
+    return {
+      from,
+      to: others.length > 0 ? place(tr, { from: end, to: end }, others, true).to : end,
+    }
+  }
+  const [start, end] = [$from.before(), $from.after()]
+  const isAll = first === 0 && last === parent.childCount && !parent.attrs.title
+  if (isAll) return place(tr, { from: start, to: end }, blocks)
+  if (!isList(parent)) {
+    const gone = parent.childCount > last - first ? to - from : 0
+    if (gone > 0) tr.delete(from, to)
+    return place(tr, { from: end - gone, to: end - gone }, blocks)
+  }
+  const above = first > 0 ? [partOf(parent, 0, first)] : []
+  const below = last < parent.childCount ? [partOf(parent, last, parent.childCount)] : []
+  tr.replaceWith(start, end, [...above, ...below])
+  const between = start + (above[0]?.nodeSize ?? 0)
+  return place(tr, { from: between, to: between }, blocks)
+}
+
+// Among tasks lines are tasks, in a list points, in a callout or section text. It ends at the first block that
+// can't be there.
+function fitInto(around: Node, blocks: readonly Node[]): (readonly Node[])[] {
+  if (isFrame(around)) {
+    const isText = !around.attrs.collapsed && blocks.every(({ isTextblock }) => isTextblock)
+    const textOf = ({ attrs, content }: Node) => [zelkoraSchema.node('paragraph', attrs, content)]
+    return isText ? blocks.map(textOf) : []
+  }
+  if (!isList(around)) return blocks.map(block => [block])
+  const points = blocks.map(around.type.name === 'checklist' ? tasksOf : pointsOf)
+  const end = points.indexOf(null)
+  return points.slice(0, end < 0 ? points.length : end).map(each => each ?? [])
+}
+
+function pointsOf(block: Node, _at: number, blocks: readonly Node[]): readonly Node[] | null {
+  if (block.type.name === 'list_item') return [block]
+  // Behind points of one kind those of another are a list of their own.
+  const isAlike = block.type.name !== 'checklist' && block.type === blocks.find(isList)?.type
+  if (isList(block)) return isAlike ? block.children : null
+  if (block.type.name !== 'paragraph') return null
+  return block.content.size > 0 ? [zelkoraSchema.node('list_item', null, block)] : []
+}
+
+function tasksOf(block: Node): readonly Node[] | null {
+  if (block.type.name === 'checklist_item') return [block]
+  if (block.type.name === 'paragraph') {
+    return linesOf(block).flatMap(line => {
+      const task = zelkoraSchema.node('checklist_item', null, line)
+      return task.textContent.trim() === '' ? [] : task
+    })
+  }
+  const inner = /list(?:_item)?$/.test(block.type.name) ? block.children.map(tasksOf) : [null]
+  return inner.includes(null) ? null : inner.flatMap(each => each ?? [])
+}
+
+function linesOf({ children }: Node): Node[][] {
+  const lines: Node[][] = [[]]
+  for (const node of children) {
+    if (isBreak(node)) lines.push([])
+    else lines.at(-1)?.push(node)
+  }
+  return lines
+}
+
+function isBreak({ type }: Node): boolean {
+  return type.name === 'hard_break'
+}
+
+function isFrame({ type }: Node): boolean {
+  return type.spec.traits?.isFrame === true
+}
