@@ -206,10 +206,11 @@ function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[], isOu
     if (gone > 0) tr.delete(from, to)
     return place(tr, { from: end - gone, to: end - gone }, blocks)
   }
-  const above = first > 0 ? [partOf(parent, 0, first)] : []
-  const below = last < parent.childCount ? [partOf(parent, last, parent.childCount)] : []
-  tr.replaceWith(start, end, [...above, ...below])
-  const between = start + (above[0]?.nodeSize ?? 0)
+  // Split, so that carets in its other points stay there.
+  tr.delete(from, to)
+  const isWithin = first > 0 && last < parent.childCount
+  if (isWithin) tr.split(from, 1, [partOf(parent, first, parent.childCount)])
+  const between = first > 0 ? from + 1 : start
   return place(tr, { from: between, to: between }, blocks)
 }
 
