@@ -1,8 +1,8 @@
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
 import { Selection, type Transaction } from 'prosemirror-state'
-import type { Transform } from 'prosemirror-transform'
+import { ReplaceAroundStep, type Transform } from 'prosemirror-transform'
 import { zelkoraSchema } from '../../shared/editor/schema/schema'
-import { beginsWithText, setCaretBehind, splitsLine } from './core/document-rules'
+import { beginsWithText, setCaretBehind } from './core/document-rules'
 import type { Reach } from './core/reach'
 import { isList, partOf } from './list-kinds'
 
@@ -20,8 +20,17 @@ export function putLines(tr: Transform, pos: number, piece: Slice): Reach {
     tr.replaceWith(pos, pos, words.content)
     return { from: pos, to: pos + words.content.size }
   }
-  const behind = tr.doc.content.size - pos
-  const goingOn = isInWords && parentOffset > 0 && piece.openStart > 0 && fitOpen($pos, piece)
+  const { firstChild, lastChild, size } = piece.content
+  const isOpen = isInWords && piece.openStart > 0
+  if (isOpen && parentOffset === 0 && lastChild && piece.content.content.every(isPlain)) {
+    const behind = tr.doc.content.size - pos
+    tr.insert(pos, lastChild.content)
+    const { from } = putBlocks(tr, pos, piece.content.cut(0, size - lastChild.nodeSize).content)
+    return { from, to: tr.doc.content.size - behind }
+  }
+  // In front of a line the first one keeps its form.
+  const isAlike = parentOffset > 0 || firstChild?.sameMarkup(parent)
+  const goingOn = isOpen && isAlike && fitOpen($pos, piece)
   if (goingOn) {
     const [change] = tr.replace(pos, pos, goingOn).mapping.maps.slice(-1)
     let to = pos
@@ -30,23 +39,21 @@ export function putLines(tr: Transform, pos: number, piece: Slice): Reach {
     })
     return { from: pos, to }
   }
-  const { lastChild, size } = piece.content
-  if (isInWords && piece.openStart > 0 && lastChild && piece.content.content.every(isPlain)) {
-    tr.insert(pos, lastChild.content)
-    const { from } = putBlocks(tr, pos, piece.content.cut(0, size - lastChild.nodeSize).content)
-    return { from, to: tr.doc.content.size - behind }
-  }
   // Lines come without a frame or quote that they are in already.
-  const around = $pos.node(lineDepth($pos) - 1)
-  const isIn = (block: Node) => !isList(block) && block.sameMarkup(around)
+  let depth = lineDepth($pos) - 1
+  while (/list/.test($pos.node(depth).type.name)) depth -= 1
+  const isIn = (block: Node) => !isList(block) && block.sameMarkup($pos.node(depth))
   const blocks = closed(piece).content.flatMap(block => (isIn(block) ? block.children : block))
   return putBlocks(tr, pos, blocks)
 }
 
 // One writes on behind it.
 export function putAndGoOn(tr: Transaction, pos: number, piece: Slice): Transaction {
-  const isSplit = splitsLine(tr.doc.resolve(pos))
+  const $pos = tr.doc.resolve(pos)
+  const below = tr.doc.content.size - $pos.end()
   const { to } = putLines(tr, pos, piece)
+  // The rest of the line stands behind it.
+  const isSplit = $pos.parent.isTextblock && to < tr.doc.content.size - below
   const hasEnd = piece.openStart === 0 && piece.openEnd > 0
   const { depth, nodeAfter, nodeBefore } = tr.doc.resolve(to)
   const isLast =
@@ -158,7 +165,10 @@ export function putBlocks(tr: Transform, pos: number, blocks: readonly Node[]): 
   const { parent, parentOffset } = $pos
   if (!parent.isTextblock) return place(tr, { from: pos, to: pos }, blocks)
   const { size } = parent.content
-  const depth = lineDepth($pos)
+  const isInPoint = parentOffset > 0 && $pos.node(-1).type.name === 'list_item'
+  // Behind its words a point holds what is none itself: a picture belongs to its step.
+  const isHeld = isInPoint && fitInto($pos.node(-2), blocks).length === 0
+  const depth = isHeld ? $pos.depth : lineDepth($pos)
   const [before, after] = [$pos.before(depth), $pos.after(depth)]
   if (size === 0 && $pos.node(depth).childCount > 1) return putAbovePoints(tr, before, blocks)
   const around = $pos.node(depth - 1)
@@ -174,11 +184,25 @@ export function putBlocks(tr: Transform, pos: number, blocks: readonly Node[]): 
 
 // In place of the empty line of a point that has others below it: the last one that comes gets those.
 function putAbovePoints(tr: Transform, pos: number, blocks: readonly Node[]): Reach {
+  const count = tr.steps.length
   const { from, to } = place(tr, { from: pos, to: pos }, blocks)
   const { nodeBefore, nodeAfter } = tr.doc.resolve(to)
-  if (nodeBefore?.type !== nodeAfter?.type) return { from, to }
+  if (nodeBefore?.type !== nodeAfter?.type) {
+    liftPoints(tr, tr.mapping.slice(count).map(pos + 3))
+    return { from, to }
+  }
   tr.join(to).delete(to - 1, to + 1)
   return { from, to: to - 1 }
+}
+
+// Those below an empty point take its place. `pos`: where their list begins.
+export function liftPoints(tr: Transform, pos: number): void {
+  const $pos = tr.doc.resolve(pos)
+  const { parent, nodeBefore, nodeAfter } = $pos
+  const isBelowEmpty = parent.childCount === 2 && nodeBefore && isEmpty(nodeBefore)
+  if (!isBelowEmpty || nodeAfter?.firstChild?.type !== parent.type) return
+  const [start, end] = [$pos.before(), $pos.after()]
+  tr.step(new ReplaceAroundStep(start, end, pos + 1, end - 2, Slice.empty, 0))
 }
 
 // Between other lines. From the first block on that what these are in can't hold, they come below that, and
@@ -209,7 +233,7 @@ function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[], isOu
   // Split, so that carets in its other points stay there.
   tr.delete(from, to)
   const isWithin = first > 0 && last < parent.childCount
-  if (isWithin) tr.split(from, 1, [partOf(parent, first, parent.childCount)])
+  if (isWithin) tr.split(from, 1, [partOf(parent, last, parent.childCount)])
   const between = first > 0 ? from + 1 : start
   return place(tr, { from: between, to: between }, blocks)
 }
@@ -218,9 +242,8 @@ function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[], isOu
 // can't be there.
 function fitInto(around: Node, blocks: readonly Node[]): (readonly Node[])[] {
   if (isFrame(around)) {
-    const isText = !around.attrs.collapsed && blocks.every(({ isTextblock }) => isTextblock)
-    const textOf = ({ attrs, content }: Node) => [zelkoraSchema.node('paragraph', attrs, content)]
-    return isText ? blocks.map(textOf) : []
+    const isText = !around.attrs.collapsed && blocks.every(({ type }) => type.name === 'paragraph')
+    return isText ? blocks.map(block => [block]) : []
   }
   if (!isList(around)) return blocks.map(block => [block])
   const points = blocks.map(around.type.name === 'checklist' ? tasksOf : pointsOf)

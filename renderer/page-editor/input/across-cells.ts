@@ -13,7 +13,7 @@ import { deleteApart } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { beforeNextLine, endsAtNextLine } from '../core/whole-lines'
 import { isList } from '../list-kinds'
-import { asWords, closed, putAndGoOn, wordsOf } from '../put-lines'
+import { asWords, closed, liftPoints, putAndGoOn, wordsOf } from '../put-lines'
 import { withoutCutFrames } from './cut-frames'
 import { typeOver } from './type-over-blocks'
 
@@ -105,10 +105,11 @@ export function emptySelected(state: EditorState): Transaction {
   const marks = $from.marksAcross($to) ?? []
   const isOutOfFrame =
     $to.parentOffset === 0 && $from.node(-1).type.spec.traits?.isFrame && to > $from.end(-1)
-  const isApart = $to.parentOffset === 0 || !leavesPoint(selection)
-  if (isApart && (isOutOfFrame || areWholeLines(selection))) {
-    deleteApart(tr, $from, $to, endOfWhole($from, $to))
-  } else tr.delete(from, to)
+  const isWhole = isOutOfFrame || areWholeLines(selection)
+  const end = isWhole ? endOfWhole($from, $to) : $to.after()
+  if (isWhole) deleteApart(tr, $from, $to, end)
+  else tr.delete(from, to)
+  liftLeftPoints(tr, tr.mapping.map(end), from)
   return tr.setSelection(TextSelection.create(tr.doc, from)).ensureMarks(marks).scrollIntoView()
 }
 
@@ -131,12 +132,12 @@ function endOfWhole($from: ResolvedPos, $to: ResolvedPos): number {
   return end
 }
 
-// One would be left without its own line, but with others below it.
-function leavesPoint({ $from, $to }: Selection): boolean {
-  const $end = $to.doc.resolve(endOfWhole($from, $to))
-  let { depth } = $end
-  while (depth > 0 && $end.node(depth).type.name !== 'list_item') depth -= 1
-  return depth > $from.sharedDepth($end.pos)
+// A point that is gone but for those below it would stay as an empty one.
+function liftLeftPoints(tr: Transaction, pos: number, caret: number): void {
+  const $pos = tr.doc.resolve(pos)
+  for (let depth = $pos.depth + 1; depth > 0 && $pos.before(depth) > caret + 1; depth--) {
+    liftPoints(tr, $pos.before(depth))
+  }
 }
 
 // Null: within a line the library knows its way.
@@ -150,14 +151,13 @@ function isBeyondLine(selection: Selection): boolean {
 
 // Nor does a line stay that is left empty by whole ones, but the only one of a section.
 export function deleteSelected(state: EditorState, selected = state.selection): Transaction {
-  const isMeant = selected === state.selection && isBeyondLine(selected)
-  const across = isMeant ? deleteAcrossCells(state) : null
-  if (across) return across
-  if (!isMeant || (endsAtNextLine(selected) && leavesPoint(selected))) {
+  if (selected !== state.selection || !isBeyondLine(selected)) {
     const { tr } = state
     selected.replace(tr)
     return tr
   }
+  const across = deleteAcrossCells(state)
+  if (across) return across
   const tr = emptySelected(state)
   const { $from } = tr.selection
   const { attrs, childCount } = $from.node(-1)
