@@ -222,30 +222,27 @@ function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[], isOu
       to: others.length > 0 ? place(tr, { from: end, to: end }, others, true).to : end,
     }
   }
-  const [start, end] = [$from.before(), $from.after()]
-  const isAll = first === 0 && last === parent.childCount && !parent.attrs.title
-  if (isAll) return place(tr, { from: start, to: end }, blocks)
-  if (!isList(parent)) {
-    const gone = parent.childCount > last - first ? to - from : 0
-    if (gone > 0) tr.delete(from, to)
-    return place(tr, { from: end - gone, to: end - gone }, blocks)
+  const start = $from.before()
+  const isAll = first === 0 && last === parent.childCount
+  if (isAll && !parent.attrs.title) {
+    return place(tr, { from: start, to: $from.after() }, blocks)
   }
+  if (!isAll) tr.delete(from, to)
   // Split, so that carets in its other points stay there.
-  tr.delete(from, to)
-  const isWithin = first > 0 && last < parent.childCount
-  if (isWithin) tr.split(from, 1, [partOf(parent, last, parent.childCount)])
-  const between = first > 0 ? from + 1 : start
-  return place(tr, { from: between, to: between }, blocks)
+  const isParted = isList(parent) && first > 0 && last < parent.childCount
+  if (isParted) tr.split(from, 1, [partOf(parent, last, parent.childCount)])
+  const beside = isList(parent) && first === 0 ? start : tr.doc.resolve(from).after()
+  return place(tr, { from: beside, to: beside }, blocks)
 }
 
 // Among tasks lines are tasks, in a list points, in a callout or section text. It ends at the first block that
 // can't be there.
 function fitInto(around: Node, blocks: readonly Node[]): (readonly Node[])[] {
-  if (isFrame(around)) {
-    const isText = !around.attrs.collapsed && blocks.every(({ type }) => type.name === 'paragraph')
-    return isText ? blocks.map(block => [block]) : []
+  if (!isList(around)) {
+    const isText = blocks.every(({ type }) => type.name === 'paragraph')
+    const isHeld = !isFrame(around) || (isText && !around.attrs.collapsed)
+    return isHeld ? blocks.map(block => [block]) : []
   }
-  if (!isList(around)) return blocks.map(block => [block])
   const points = blocks.map(around.type.name === 'checklist' ? tasksOf : pointsOf)
   const end = points.indexOf(null)
   return points.slice(0, end < 0 ? points.length : end).map(each => each ?? [])
