@@ -16,7 +16,7 @@ export function putLines(tr: Transform, pos: number, piece: Slice): Reach {
   const { parent, parentOffset } = $pos
   const isInWords = parent.isTextblock && parent.content.size > 0
   const words = parent.isTextblock && wordsOf(piece)
-  if (words && (isInWords || hasNoForm($pos, words, piece)) && !areTasks(parent, words)) {
+  if (words && joinsAt($pos, words, piece)) {
     tr.replaceWith(pos, pos, words.content)
     return { from: pos, to: pos + words.content.size }
   }
@@ -71,14 +71,13 @@ function isEmpty({ isTextblock, childCount }: Node): boolean {
   return isTextblock && childCount === 0
 }
 
-// Others take their form along into an empty line.
-function hasNoForm($pos: ResolvedPos, words: Node, { content }: Slice): boolean {
-  return (words === content.firstChild && isPlain(words)) || isFrame($pos.node(-1))
-}
-
-// A task has a single line.
-function areTasks({ type }: Node, words: Node): boolean {
-  return type.name === 'checklist_item' && words.children.some(isBreak)
+function joinsAt($pos: ResolvedPos, words: Node, { content }: Slice): boolean {
+  const { parent } = $pos
+  // A task has a single line.
+  if (parent.type.name === 'checklist_item' && words.children.some(isBreak)) return false
+  // Some take their form along into an empty line.
+  const hasNoForm = words === content.firstChild && isPlain(words)
+  return parent.content.size > 0 || hasNoForm || isFrame($pos.node(-1))
 }
 
 export function goOnBehind(tr: Transaction, to: number, onOwnLine = true): Transaction {

@@ -24,24 +24,25 @@ export function acrossCellsPlugin(): Plugin {
     props: {
       transformCopied: (slice, { state }) => copiedPiece(state, slice),
       handleKeyDown(view, { key, ctrlKey, metaKey }) {
-        if (key === 'Enter') {
-          // With these, it makes a line beside the selection.
-          const tr = ctrlKey || metaKey ? null : makeRoom(view.state)
-          // Behind words that are left, it goes on as it does at any caret.
-          const isDone = tr?.selection.$from.parentOffset === 0
-          if (tr) replaceSelected(view, tr.setMeta(PASTE_ROOM_TR, !isDone))
-          return isDone
+        const { state } = view
+        // Within a line the library knows its way.
+        if (!isBeyondLine(state.selection)) return false
+        if (key === 'Backspace' || key === 'Delete') {
+          replaceSelected(view, deleteSelected(state))
+          return true
         }
-        const isDelete = key === 'Backspace' || key === 'Delete'
-        const isDone = isDelete && isBeyondLine(view.state.selection)
-        if (isDone) replaceSelected(view, deleteSelected(view.state))
+        // With these, it makes a line beside the selection.
+        if (key !== 'Enter' || ctrlKey || metaKey) return false
+        const tr = emptySelected(state)
+        // Behind words that are left, it goes on as it does at any caret.
+        const isDone = tr.selection.$from.parentOffset === 0
+        replaceSelected(view, tr.setMeta(PASTE_ROOM_TR, !isDone))
         return isDone
       },
       handleTextInput(view, _from, _to, text) {
-        const tr = makeRoom(view.state)
-        if (!tr) return false
+        if (!isBeyondLine(view.state.selection)) return false
         // Apart from the letter, which can then become a pair of quotes, say.
-        replaceSelected(view, tr.setMeta(PASTE_ROOM_TR, true))
+        replaceSelected(view, emptySelected(view.state).setMeta(PASTE_ROOM_TR, true))
         typeOver(view, text)
         return true
       },
@@ -138,11 +139,6 @@ function liftLeftPoints(tr: Transaction, pos: number, caret: number): void {
   for (let depth = $pos.depth + 1; depth > 0 && $pos.before(depth) > caret + 1; depth--) {
     liftPoints(tr, $pos.before(depth))
   }
-}
-
-// Null: within a line the library knows its way.
-function makeRoom(state: EditorState): Transaction | null {
-  return isBeyondLine(state.selection) ? emptySelected(state) : null
 }
 
 function isBeyondLine(selection: Selection): boolean {
