@@ -106,7 +106,10 @@ export function emptySelected(state: EditorState): Transaction {
   const marks = $from.marksAcross($to) ?? []
   const isOutOfFrame =
     $to.parentOffset === 0 && $from.node(-1).type.spec.traits?.isFrame && to > $from.end(-1)
-  const isWhole = isOutOfFrame || areWholeLines(selection)
+  // What stands below the last point goes on below the first one.
+  const isLeft = $to.node(-1).type.name === 'list_item' && $to.after() < $to.end(-1)
+  const isApart = $to.parentOffset === 0 || !isLeft
+  const isWhole = isApart && (isOutOfFrame || areWholeLines(selection))
   const end = isWhole ? endOfWhole($from, $to) : $to.after()
   if (isWhole) deleteApart(tr, $from, $to, end)
   else tr.delete(from, to)
