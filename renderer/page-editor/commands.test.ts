@@ -84,6 +84,18 @@ describe('a new block', () => {
       '<p>а</p><hr><p>|</p><p>б</p>',
     ],
     ['splits a full line', insertParagraphBreak, '<p>а|б</p>', '<p>а</p><hr><p>|б</p>'],
+    [
+      'stands in its step',
+      insertParagraphBreak,
+      '<ol><li><p>а|</p></li><li><p>б</p></li></ol>',
+      '<ol><li><p>а</p><hr><p>|</p></li><li><p>б</p></li></ol>',
+    ],
+    [
+      'behind a callout leaves the line below that alone',
+      insertParagraphBreak,
+      '<div class="note-callout" data-kind="tip"><div class="note-callout-icon" contenteditable="false"></div><div class="note-callout-body"><p>а|б</p></div></div><p>в</p>',
+      '<div class="note-callout" data-kind="tip"><div class="note-callout-icon" contenteditable="false"></div><div class="note-callout-body"><p>аб</p></div></div><hr><p>|</p><p>в</p>',
+    ],
     ['at the end leaves a line to go on', insertParagraphBreak, '<p>|</p>', '<hr><p>|</p>'],
     [
       'costs no selected text',

@@ -598,6 +598,18 @@ it.each([
   ['a task into an empty one', ticked, tasks('а', '[]'), tasks('а', 'x б')],
   ['a task over the words of another one', ticked, tasks('а', '[в]'), tasks('а', 'б')],
   ['a text with its end among tasks', '<p>[б</p><p>]</p>', tasks('а[]', 'в'), tasks('а', 'б', 'в')],
+  [
+    'a heading over a point that has others below it',
+    '<h2>[а</h2><p>]б</p>',
+    `<ul><li><p>[1</p><ul>${li(']2', '3')}</ul></li></ul>`,
+    `<h2>а</h2><ul>${li('2', '3')}</ul>`,
+  ],
+  [
+    'a heading along with a line of a section',
+    '<p>[а</p><h2>б]</h2>',
+    section('<p>1</p><p>[]</p>'),
+    `${section('<p>1</p>')}<p>а</p><h2>б</h2>`,
+  ],
   ['a page of one line among words', '<p>б</p>', '<p>а[]в</p>', '<p>абв</p>'],
   ['a page of several in a task', chapter, tasks('а[]в'), tasks('а') + chapter + tasks('в')],
 ])('words take on the form of their new place, and a line keeps its own: %s', (...all) => {
