@@ -167,7 +167,7 @@ export function putBlocks(tr: Transform, pos: number, blocks: readonly Node[]): 
   const isInPoint = parentOffset > 0 && $pos.node(-1).type.name === 'list_item'
   // Behind its words a point holds what is none itself: a picture belongs to its step.
   const isHeld = isInPoint && fitInto($pos.node(-2), blocks).length === 0
-  const depth = isHeld ? $pos.depth : lineDepth($pos)
+  const depth = isHeld ? $pos.depth : (depthOfSame($pos, blocks) ?? lineDepth($pos))
   const [before, after] = [$pos.before(depth), $pos.after(depth)]
   if (size === 0 && $pos.node(depth).childCount > 1) return putAbovePoints(tr, before, blocks)
   const around = $pos.node(depth - 1)
@@ -179,6 +179,16 @@ export function putBlocks(tr: Transform, pos: number, blocks: readonly Node[]): 
   }
   const from = parentOffset === 0 ? before : after
   return place(tr, { from, to: size === 0 ? after : from }, blocks)
+}
+
+// Points that are pasted again stand behind themselves, not among those below their last one.
+function depthOfSame($pos: ResolvedPos, blocks: readonly Node[]): number | null {
+  const list = blocks.at(-1)
+  const point = list && isList(list) ? list.lastChild : null
+  let { depth } = $pos
+  while (point && depth > 0 && !$pos.node(depth).eq(point)) depth -= 1
+  const isAtEnd = $pos.end(depth) - $pos.pos === $pos.depth - depth
+  return point && depth > 0 && isAtEnd ? depth : null
 }
 
 // In place of the empty line of a point that has others below it: the last one that comes gets those.
@@ -194,14 +204,15 @@ function putAbovePoints(tr: Transform, pos: number, blocks: readonly Node[]): Re
   return { from, to: to - 1 }
 }
 
-// Those below an empty point take its place. `pos`: where their list begins.
-export function liftPoints(tr: Transform, pos: number): void {
+// Those below an empty point take its place. `pos`: where their list begins. False: there are none.
+export function liftPoints(tr: Transform, pos: number): boolean {
   const $pos = tr.doc.resolve(pos)
   const { parent, nodeBefore, nodeAfter } = $pos
   const isBelowEmpty = parent.childCount === 2 && nodeBefore && isEmpty(nodeBefore)
-  if (!isBelowEmpty || nodeAfter?.firstChild?.type !== parent.type) return
+  if (!isBelowEmpty || nodeAfter?.firstChild?.type !== parent.type) return false
   const [start, end] = [$pos.before(), $pos.after()]
   tr.step(new ReplaceAroundStep(start, end, pos + 1, end - 2, Slice.empty, 0))
+  return true
 }
 
 // Between other lines. From the first block on that what these are in can't hold, they come below that, and

@@ -161,7 +161,8 @@ export function deleteSelected(state: EditorState, selected = state.selection): 
   const { $from } = tr.selection
   const { attrs, childCount } = $from.node(-1)
   const isKept = !endsAtNextLine(selected) || (childCount === 1 && attrs.title)
-  return isKept ? tr : tr.deleteRange($from.before(), $from.pos + 1)
+  if (isKept || liftPoints(tr, $from.after())) return tr
+  return tr.deleteRange($from.before(), $from.pos + 1)
 }
 
 // Lines bring nothing along that both ends of the selection are in, but the list that they are points of.

@@ -652,6 +652,13 @@ it.each([
     `<ul>${li('1', 'а', 'б', '2')}</ul>`,
   ],
   [
+    'a point with one below it',
+    `<ul><li><p>[а</p><ul>${li('б')}</ul></li>${li(']')}</ul>`,
+    3,
+    `<ul>${li('1[]', '2')}</ul>`,
+    `<ul>${li('1')}${`<li><p>а</p><ul>${li('б')}</ul></li>`.repeat(3)}${li('2')}</ul>`,
+  ],
+  [
     'points in a section',
     `<ul>${li('[а', 'б]')}</ul>`,
     1,
