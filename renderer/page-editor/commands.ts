@@ -259,8 +259,8 @@ export function putAt(state: EditorState, place: Reach, node: Node): Transaction
 
 function selecting(state: EditorState, { from, to }: Reach): EditorState {
   const { doc } = state
-  const meant = forLines(state)
-  if (from === meant.selection.from && to === meant.selection.to) return meant
+  const meant = forLines(state).selection
+  if (from === meant.from && to === meant.to) return state
   return withSelection(state, TextSelection.between(doc.resolve(from), doc.resolve(to)))
 }
 

@@ -1,8 +1,8 @@
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
 import { Selection, type Transaction } from 'prosemirror-state'
-import type { Transform } from 'prosemirror-transform'
+import { ReplaceAroundStep, type Transform } from 'prosemirror-transform'
 import { zelkoraSchema } from '../../shared/editor/schema/schema'
-import { beginsWithText, setCaretBehind, splitsLine } from './core/document-rules'
+import { beginsWithText, setCaretBehind } from './core/document-rules'
 import type { Reach } from './core/reach'
 import { isList, partOf } from './list-kinds'
 
@@ -16,12 +16,21 @@ export function putLines(tr: Transform, pos: number, piece: Slice): Reach {
   const { parent, parentOffset } = $pos
   const isInWords = parent.isTextblock && parent.content.size > 0
   const words = parent.isTextblock && wordsOf(piece)
-  if (words && (isInWords || hasNoForm($pos, words, piece)) && !areTasks(parent, words)) {
+  if (words && joinsAt($pos, words, piece)) {
     tr.replaceWith(pos, pos, words.content)
     return { from: pos, to: pos + words.content.size }
   }
-  const behind = tr.doc.content.size - pos
-  const goingOn = isInWords && parentOffset > 0 && piece.openStart > 0 && fitOpen($pos, piece)
+  const { firstChild, lastChild, size } = piece.content
+  const isOpen = isInWords && piece.openStart > 0
+  if (isOpen && parentOffset === 0 && lastChild && piece.content.content.every(isPlain)) {
+    const behind = tr.doc.content.size - pos
+    tr.insert(pos, lastChild.content)
+    const { from } = putBlocks(tr, pos, piece.content.cut(0, size - lastChild.nodeSize).content)
+    return { from, to: tr.doc.content.size - behind }
+  }
+  // In front of a line the first one keeps its form.
+  const isAlike = parentOffset > 0 || firstChild?.sameMarkup(parent)
+  const goingOn = isOpen && isAlike && fitOpen($pos, piece)
   if (goingOn) {
     const [change] = tr.replace(pos, pos, goingOn).mapping.maps.slice(-1)
     let to = pos
@@ -30,23 +39,21 @@ export function putLines(tr: Transform, pos: number, piece: Slice): Reach {
     })
     return { from: pos, to }
   }
-  const { lastChild, size } = piece.content
-  if (isInWords && piece.openStart > 0 && lastChild && piece.content.content.every(isPlain)) {
-    tr.insert(pos, lastChild.content)
-    const { from } = putBlocks(tr, pos, piece.content.cut(0, size - lastChild.nodeSize).content)
-    return { from, to: tr.doc.content.size - behind }
-  }
   // Lines come without a frame or quote that they are in already.
-  const around = $pos.node(lineDepth($pos) - 1)
-  const isIn = (block: Node) => !isList(block) && block.sameMarkup(around)
+  let depth = lineDepth($pos) - 1
+  while (/list/.test($pos.node(depth).type.name)) depth -= 1
+  const isIn = (block: Node) => !isList(block) && block.sameMarkup($pos.node(depth))
   const blocks = closed(piece).content.flatMap(block => (isIn(block) ? block.children : block))
   return putBlocks(tr, pos, blocks)
 }
 
 // One writes on behind it.
 export function putAndGoOn(tr: Transaction, pos: number, piece: Slice): Transaction {
-  const isSplit = splitsLine(tr.doc.resolve(pos))
+  const $pos = tr.doc.resolve(pos)
+  const below = tr.doc.content.size - $pos.end()
   const { to } = putLines(tr, pos, piece)
+  // The rest of the line stands behind it.
+  const isSplit = $pos.parent.isTextblock && to < tr.doc.content.size - below
   const hasEnd = piece.openStart === 0 && piece.openEnd > 0
   const { depth, nodeAfter, nodeBefore } = tr.doc.resolve(to)
   const isLast =
@@ -64,14 +71,13 @@ function isEmpty({ isTextblock, childCount }: Node): boolean {
   return isTextblock && childCount === 0
 }
 
-// Others take their form along into an empty line.
-function hasNoForm($pos: ResolvedPos, words: Node, { content }: Slice): boolean {
-  return (words === content.firstChild && isPlain(words)) || isFrame($pos.node(-1))
-}
-
-// A task has a single line.
-function areTasks({ type }: Node, words: Node): boolean {
-  return type.name === 'checklist_item' && words.children.some(isBreak)
+function joinsAt($pos: ResolvedPos, words: Node, { content }: Slice): boolean {
+  const { parent } = $pos
+  // A task has a single line.
+  if (parent.type.name === 'checklist_item' && words.children.some(isBreak)) return false
+  // Some take their form along into an empty line.
+  const hasNoForm = words === content.firstChild && isPlain(words)
+  return parent.content.size > 0 || hasNoForm || isFrame($pos.node(-1))
 }
 
 export function goOnBehind(tr: Transaction, to: number, onOwnLine = true): Transaction {
@@ -158,7 +164,10 @@ export function putBlocks(tr: Transform, pos: number, blocks: readonly Node[]): 
   const { parent, parentOffset } = $pos
   if (!parent.isTextblock) return place(tr, { from: pos, to: pos }, blocks)
   const { size } = parent.content
-  const depth = lineDepth($pos)
+  const isInPoint = parentOffset > 0 && $pos.node(-1).type.name === 'list_item'
+  // Behind its words a point holds what is none itself: a picture belongs to its step.
+  const isHeld = isInPoint && fitInto($pos.node(-2), blocks).length === 0
+  const depth = isHeld ? $pos.depth : lineDepth($pos)
   const [before, after] = [$pos.before(depth), $pos.after(depth)]
   if (size === 0 && $pos.node(depth).childCount > 1) return putAbovePoints(tr, before, blocks)
   const around = $pos.node(depth - 1)
@@ -174,11 +183,25 @@ export function putBlocks(tr: Transform, pos: number, blocks: readonly Node[]): 
 
 // In place of the empty line of a point that has others below it: the last one that comes gets those.
 function putAbovePoints(tr: Transform, pos: number, blocks: readonly Node[]): Reach {
+  const count = tr.steps.length
   const { from, to } = place(tr, { from: pos, to: pos }, blocks)
   const { nodeBefore, nodeAfter } = tr.doc.resolve(to)
-  if (nodeBefore?.type !== nodeAfter?.type) return { from, to }
+  if (nodeBefore?.type !== nodeAfter?.type) {
+    liftPoints(tr, tr.mapping.slice(count).map(pos + 3))
+    return { from, to }
+  }
   tr.join(to).delete(to - 1, to + 1)
   return { from, to: to - 1 }
+}
+
+// Those below an empty point take its place. `pos`: where their list begins.
+export function liftPoints(tr: Transform, pos: number): void {
+  const $pos = tr.doc.resolve(pos)
+  const { parent, nodeBefore, nodeAfter } = $pos
+  const isBelowEmpty = parent.childCount === 2 && nodeBefore && isEmpty(nodeBefore)
+  if (!isBelowEmpty || nodeAfter?.firstChild?.type !== parent.type) return
+  const [start, end] = [$pos.before(), $pos.after()]
+  tr.step(new ReplaceAroundStep(start, end, pos + 1, end - 2, Slice.empty, 0))
 }
 
 // Between other lines. From the first block on that what these are in can't hold, they come below that, and
@@ -198,30 +221,27 @@ function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[], isOu
       to: others.length > 0 ? place(tr, { from: end, to: end }, others, true).to : end,
     }
   }
-  const [start, end] = [$from.before(), $from.after()]
-  const isAll = first === 0 && last === parent.childCount && !parent.attrs.title
-  if (isAll) return place(tr, { from: start, to: end }, blocks)
-  if (!isList(parent)) {
-    const gone = parent.childCount > last - first ? to - from : 0
-    if (gone > 0) tr.delete(from, to)
-    return place(tr, { from: end - gone, to: end - gone }, blocks)
+  const start = $from.before()
+  const isAll = first === 0 && last === parent.childCount
+  if (isAll && !parent.attrs.title) {
+    return place(tr, { from: start, to: $from.after() }, blocks)
   }
-  const above = first > 0 ? [partOf(parent, 0, first)] : []
-  const below = last < parent.childCount ? [partOf(parent, last, parent.childCount)] : []
-  tr.replaceWith(start, end, [...above, ...below])
-  const between = start + (above[0]?.nodeSize ?? 0)
-  return place(tr, { from: between, to: between }, blocks)
+  if (!isAll) tr.delete(from, to)
+  // Split, so that carets in its other points stay there.
+  const isParted = isList(parent) && first > 0 && last < parent.childCount
+  if (isParted) tr.split(from, 1, [partOf(parent, last, parent.childCount)])
+  const beside = isList(parent) && first === 0 ? start : tr.doc.resolve(from).after()
+  return place(tr, { from: beside, to: beside }, blocks)
 }
 
 // Among tasks lines are tasks, in a list points, in a callout or section text. It ends at the first block that
 // can't be there.
 function fitInto(around: Node, blocks: readonly Node[]): (readonly Node[])[] {
-  if (isFrame(around)) {
-    const isText = !around.attrs.collapsed && blocks.every(({ isTextblock }) => isTextblock)
-    const textOf = ({ attrs, content }: Node) => [zelkoraSchema.node('paragraph', attrs, content)]
-    return isText ? blocks.map(textOf) : []
+  if (!isList(around)) {
+    const isText = blocks.every(({ type }) => type.name === 'paragraph')
+    const isHeld = !isFrame(around) || (isText && !around.attrs.collapsed)
+    return isHeld ? blocks.map(block => [block]) : []
   }
-  if (!isList(around)) return blocks.map(block => [block])
   const points = blocks.map(around.type.name === 'checklist' ? tasksOf : pointsOf)
   const end = points.indexOf(null)
   return points.slice(0, end < 0 ? points.length : end).map(each => each ?? [])

@@ -415,7 +415,7 @@ test('Escape takes the selection away, whatever the key before it opens elsewher
   app: { page },
 }) => {
   layRussianKeys(page)
-  await newDiagram(page)
+  const id = await newDiagram(page)
   const panel = page.locator('.App-menu__left')
   const [x, y] = await center(page)
   // A frame has no colours that the key for them could show.
@@ -443,10 +443,17 @@ test('Escape takes the selection away, whatever the key before it opens elsewher
   await page.setViewportSize({ width: 600, height: 600 })
   await page.keyboard.press('Control+KeyA')
   const narrow = page.locator('.App-mobile-menu')
-  await page.locator('.App-toolbar-content').getByRole('button', { name: 'Изменить' }).click()
-  await expect(narrow).toBeVisible()
+  const bar = page.locator('.App-toolbar-content')
+  await bar.getByRole('button', { name: 'Изменить' }).click()
+  // It has the keyboard when the panel goes, and so has the one that deletes.
+  await narrow.getByRole('button').first().click()
   await page.keyboard.press('Escape')
   await expect(narrow).toBeHidden()
+  await page.keyboard.press('Control+KeyA')
+  await bar.getByRole('button', { name: 'Удалить' }).click()
+  await expect.poll(() => storedIds(page, id)).toHaveLength(0)
+  await page.keyboard.press('Control+KeyZ')
+  await expect.poll(() => storedIds(page, id)).toHaveLength(1)
 })
 
 test('a look at another page leaves all steps to undo, and dropped pictures are one of them', async ({

@@ -23,7 +23,7 @@ function anyPage(random: Random): string {
   const cell = () => `<td><p>${words(20)}</p>${random.oneIn(3) ? `<p>${words(9)}</p>` : ''}</td>`
   const row = () => `<tr>${cell()}${cell()}${cell()}</tr>`
   const lines = [
-    () => `<p>${words(90)}</p><p></p><p>${sized()}</p>`,
+    () => `<p></p><p>${words(90)}</p><p>${sized()}</p><p></p>`,
     () => `<h2>${words(30)}</h2>`,
     () => `<ul><li><p>${words(50)}</p><ul><li><p>${sized()}</p></li></ul></li></ul>`,
     () =>

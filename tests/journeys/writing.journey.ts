@@ -678,6 +678,12 @@ test('arrows lead out of tasks, and selections take what they show', async ({ ap
   await expect(text(page).locator('> *')).toHaveText(['паспорт', 'виза'])
   await press('Control+KeyA', 'Control+KeyA', 'Delete')
 
+  // Up goes on in the column that a key to the side has come to.
+  await keyboard.type('раз\nраз\nдва')
+  await press('Home', 'Shift+ArrowLeft', 'Shift+ArrowUp', 'Delete')
+  await expect(text(page).locator('> *')).toHaveText(['раздва'])
+  await press('Control+KeyA', 'Control+KeyA', 'Delete')
+
   // Each row of a long line is one press, there and back.
   await keyboard.type('вдаль '.repeat(50))
   await press('Enter')

@@ -115,17 +115,15 @@ export function leaveSelection(event: KeyboardEvent, api: ExcalidrawImperativeAP
   })
 }
 
-const PASSING_PARTS =
-  '.App-menu__left, .excalidraw-hyperlinkContainer, .PasteChartDialog, .layer-ui__search'
-
-// The panel goes with the shape it is about, the field for a link when it is set, the search by Escape, and
-// the question what a pasted table is drawn as when one has chosen. Who deletes a shape there, or right after
-// he has coloured it, would have the keyboard nowhere, and no key to take that back.
-export function keepKeyboard({ target }: ReactFocusEvent, focus: () => void): void {
-  if (!target.closest(PASSING_PARTS)) return
-  const leave = () => {
+// What has the keyboard can go or hide with it: the panel with the shape it is about, the field for a link when
+// it is set, the search when it is closed. Who deletes a shape there, or right after he has coloured it, would
+// have no key to take that back.
+export function keepKeyboard({ target }: ReactFocusEvent<HTMLElement>, focus: () => void): void {
+  const leave = ({ relatedTarget }: FocusEvent) => {
+    // Whoever leaves a text for another field ends it, too.
+    if (relatedTarget) return
     queueMicrotask(() => {
-      if (!target.isConnected && isFocusLost()) focus()
+      if (!target.checkVisibility() && isFocusLost()) focus()
     })
   }
   target.addEventListener('focusout', leave, { once: true })

@@ -77,6 +77,19 @@ describe('a file on its way into the page', () => {
     ])
   })
 
+  it('leaves the caret in the point below where one writes on', async () => {
+    const session = page('<ul><li><p>Один</p></li><li><p>Два</p></li><li><p>Три</p></li></ul>')
+    const { view } = session
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 11, 14)))
+    paste(session, pdf())
+    await settled()
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 21)))
+    arrive(file({}))
+    await settled()
+    type(session, '!')
+    expect(shown(session).filter(Boolean)).toEqual(['Один', '[план.pdf]', 'Три!'])
+  })
+
   it('comes into the first of selected cells, and costs none of them', async () => {
     const session = page('<table><tr><td><p>аб</p></td><td><p>вг</p></td></tr></table>')
     const { state, dispatch } = session.view

@@ -91,11 +91,6 @@ export function replaceNodeSelectionWithCaret(tr: Transaction): Transaction {
   return before ? tr.setSelection(before) : tr
 }
 
-// Whether a block that comes there has the rest of a line behind it.
-export function splitsLine({ parent, parentOffset }: ResolvedPos): boolean {
-  return parent.isTextblock && parentOffset < parent.content.size
-}
-
 // Behind a new block. In a cell or a list item one writes on there, not in the next one.
 // `onOwnLine`: nor in front of what stands below.
 export function setCaretBehind(tr: Transaction, pos: number, onOwnLine = false): Transaction {

@@ -18,12 +18,7 @@ export function endOfRow(view: EditorView, $pos: ResolvedPos, dir: -1 | 1): numb
 }
 
 // Nearest to the column, in the row that goes on from `$pos` in that direction. NaN: where the row begins.
-export function placeInRow(
-  view: EditorView,
-  $pos: ResolvedPos,
-  dir: -1 | 1,
-  column: number,
-): number {
+export function placeInRow(view: EditorView, $pos: ResolvedPos, dir: -1 | 1, column: number) {
   const far = endOfRow(view, $pos, dir)
   const [start, end] = dir < 0 ? [far, $pos.pos] : [$pos.pos, far]
   const isFromRight = view.coordsAtPos(end).left < view.coordsAtPos(start).left
@@ -51,16 +46,13 @@ function isBehindRow(): boolean {
   return isBehind
 }
 
-// Up to which it holds, by long steps and then by halves: a line can have thousands of rows.
+// Up to which it holds, by halves: a line can have thousands of rows, but none of them a thousand letters.
 function lastPlace(from: number, to: number, holds: (place: number) => boolean): number {
   const dir = to < from ? -1 : 1
   let place = from
-  let isFar = true
-  for (let step = 64; step >= 1; step = isFar ? step * 2 : step / 2) {
+  for (let step = 512; step >= 1; step /= 2) {
     const next = place + step * dir
-    const isThere = (to - next) * dir >= 0 && holds(next)
-    if (isThere) place = next
-    isFar &&= isThere
+    if ((to - next) * dir >= 0 && holds(next)) place = next
   }
   return place
 }

@@ -13,7 +13,7 @@ import { deleteApart } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { beforeNextLine, endsAtNextLine } from '../core/whole-lines'
 import { isList } from '../list-kinds'
-import { asWords, closed, putAndGoOn, wordsOf } from '../put-lines'
+import { asWords, closed, liftPoints, putAndGoOn, wordsOf } from '../put-lines'
 import { withoutCutFrames } from './cut-frames'
 import { typeOver } from './type-over-blocks'
 
@@ -24,24 +24,25 @@ export function acrossCellsPlugin(): Plugin {
     props: {
       transformCopied: (slice, { state }) => copiedPiece(state, slice),
       handleKeyDown(view, { key, ctrlKey, metaKey }) {
-        if (key === 'Enter') {
-          // With these, it makes a line beside the selection.
-          const tr = ctrlKey || metaKey ? null : makeRoom(view.state)
-          // Behind words that are left, it goes on as it does at any caret.
-          const isDone = tr?.selection.$from.parentOffset === 0
-          if (tr) replaceSelected(view, tr.setMeta(PASTE_ROOM_TR, !isDone))
-          return isDone
+        const { state } = view
+        // Within a line the library knows its way.
+        if (!isBeyondLine(state.selection)) return false
+        if (key === 'Backspace' || key === 'Delete') {
+          replaceSelected(view, deleteSelected(state))
+          return true
         }
-        const isDelete = key === 'Backspace' || key === 'Delete'
-        const isDone = isDelete && isBeyondLine(view.state.selection)
-        if (isDone) replaceSelected(view, deleteSelected(view.state))
+        // With these, it makes a line beside the selection.
+        if (key !== 'Enter' || ctrlKey || metaKey) return false
+        const tr = emptySelected(state)
+        // Behind words that are left, it goes on as it does at any caret.
+        const isDone = tr.selection.$from.parentOffset === 0
+        replaceSelected(view, tr.setMeta(PASTE_ROOM_TR, !isDone))
         return isDone
       },
       handleTextInput(view, _from, _to, text) {
-        const tr = makeRoom(view.state)
-        if (!tr) return false
+        if (!isBeyondLine(view.state.selection)) return false
         // Apart from the letter, which can then become a pair of quotes, say.
-        replaceSelected(view, tr.setMeta(PASTE_ROOM_TR, true))
+        replaceSelected(view, emptySelected(view.state).setMeta(PASTE_ROOM_TR, true))
         typeOver(view, text)
         return true
       },
@@ -105,10 +106,11 @@ export function emptySelected(state: EditorState): Transaction {
   const marks = $from.marksAcross($to) ?? []
   const isOutOfFrame =
     $to.parentOffset === 0 && $from.node(-1).type.spec.traits?.isFrame && to > $from.end(-1)
-  const isApart = $to.parentOffset === 0 || !leavesPoint(selection)
-  if (isApart && (isOutOfFrame || areWholeLines(selection))) {
-    deleteApart(tr, $from, $to, endOfWhole($from, $to))
-  } else tr.delete(from, to)
+  const isWhole = isOutOfFrame || areWholeLines(selection)
+  const end = isWhole ? endOfWhole($from, $to) : $to.after()
+  if (isWhole) deleteApart(tr, $from, $to, end)
+  else tr.delete(from, to)
+  liftLeftPoints(tr, tr.mapping.map(end), from)
   return tr.setSelection(TextSelection.create(tr.doc, from)).ensureMarks(marks).scrollIntoView()
 }
 
@@ -131,17 +133,12 @@ function endOfWhole($from: ResolvedPos, $to: ResolvedPos): number {
   return end
 }
 
-// One would be left without its own line, but with others below it.
-function leavesPoint({ $from, $to }: Selection): boolean {
-  const $end = $to.doc.resolve(endOfWhole($from, $to))
-  let { depth } = $end
-  while (depth > 0 && $end.node(depth).type.name !== 'list_item') depth -= 1
-  return depth > $from.sharedDepth($end.pos)
-}
-
-// Null: within a line the library knows its way.
-function makeRoom(state: EditorState): Transaction | null {
-  return isBeyondLine(state.selection) ? emptySelected(state) : null
+// A point that is gone but for those below it would stay as an empty one.
+function liftLeftPoints(tr: Transaction, pos: number, caret: number): void {
+  const $pos = tr.doc.resolve(pos)
+  for (let depth = $pos.depth + 1; depth > 0 && $pos.before(depth) > caret + 1; depth--) {
+    liftPoints(tr, $pos.before(depth))
+  }
 }
 
 function isBeyondLine(selection: Selection): boolean {
@@ -150,14 +147,13 @@ function isBeyondLine(selection: Selection): boolean {
 
 // Nor does a line stay that is left empty by whole ones, but the only one of a section.
 export function deleteSelected(state: EditorState, selected = state.selection): Transaction {
-  const isMeant = selected === state.selection && isBeyondLine(selected)
-  const across = isMeant ? deleteAcrossCells(state) : null
-  if (across) return across
-  if (!isMeant || (endsAtNextLine(selected) && leavesPoint(selected))) {
+  if (selected !== state.selection || !isBeyondLine(selected)) {
     const { tr } = state
     selected.replace(tr)
     return tr
   }
+  const across = deleteAcrossCells(state)
+  if (across) return across
   const tr = emptySelected(state)
   const { $from } = tr.selection
   const { attrs, childCount } = $from.node(-1)

@@ -11,18 +11,22 @@ import { cellsBeyond } from '../tables/commands/table-editing'
 // the icon of a callout, the box of a task) the browser's caret leaves the text, and its
 // selection sticks or jumps over half the page. Between plain lines its caret does well.
 
-type ArrowKey = 'up' | 'down' | 'left' | 'right'
+const DIRECTION = { up: -1, down: 1, left: -1, right: 1 } as const
+const OPPOSITE = { up: 'down', down: 'up', left: 'right', right: 'left' } as const
+
+type ArrowKey = keyof typeof DIRECTION
 
 // A picture, code or a table on the way is for the keys that select it or lead into it.
 export function moveCaret(key: ArrowKey): Command {
   return ({ selection, doc, tr }, dispatch, view) => {
     if (!selection.empty || !view || !isLeavingLine(view, key)) return false
     const { $head } = selection
-    const dir = directionOf(key)
+    const dir = DIRECTION[key]
     const beside = lineBesideCell(view, key)
     const next = beside ?? lineBeyond(selection, dir)
     const isOnlyLines = !isCrossing($head, next, isOneThing)
-    if (!beside && !(isOnlyLines && isCrossing($head, next, hasFixedPart))) return false
+    const isFixed = ({ type }: Node) => type.spec.traits?.hasFixedPart === true
+    if (!beside && !(isOnlyLines && isCrossing($head, next, isFixed))) return false
     const { left } = view.coordsAtPos($head.pos)
     const place = isVertical(key) ? placeInRow(view, next, dir, left) : next.pos
     dispatch?.(tr.setSelection(TextSelection.create(doc, place)).scrollIntoView())
@@ -43,11 +47,9 @@ export function leaveFirstFrame(key: 'up' | 'left'): Command {
   }
 }
 
-const OPPOSITE = { up: 'down', down: 'up', left: 'right', right: 'left' } as const
-
 // By the selection that each press has made. The opposite key leads back to the one before it, and one up or
 // down stays in the column where the first began.
-const presses = new WeakMap<Selection, { key: ArrowKey; former: Selection; column: number }>()
+const presses = new WeakMap<Selection, { key: ArrowKey; former: Selection; column?: number }>()
 
 // With Shift. What is one thing comes by a press of its own, and takes no words beside it along.
 export function extendSelection(key: ArrowKey): Command {
@@ -55,41 +57,39 @@ export function extendSelection(key: ArrowKey): Command {
     if (!view) return false
     const last = presses.get(selection)
     const isBack = last?.key === OPPOSITE[key]
-    const column = isVertical(key) ? (last?.column ?? columnOf(view)) : Number.NaN
-    const next = isBack ? last.former : extended(view, key, column, last?.former)
+    const column = isVertical(key) ? (last?.column ?? columnOf(view)) : undefined
+    const next = isBack ? last.former : extended(view, key, column, last !== undefined)
     if (!next) return false
     dispatch?.(tr.setSelection(next).scrollIntoView())
-    // One that leads nowhere is forgotten.
-    if (isBack || next === selection) return true
-    presses.set(view.state.selection, { key, former: selection, column })
+    const isNew = !isBack && next !== selection
+    if (isNew) presses.set(view.state.selection, { key, former: selection, column })
     return true
   }
 }
 
 // Null: the browser does it.
-function extended(view: EditorView, key: ArrowKey, column: number, former?: Selection) {
+function extended(view: EditorView, key: ArrowKey, column?: number, isPressed?: boolean) {
   const { doc, selection } = view.state
   const { $anchor, $head } = selection
-  const dir = directionOf(key)
+  const dir = DIRECTION[key]
   const cells = isVertical(key) ? cellsBeyond(view.state, 'vert', dir) : null
   if (!(selection instanceof TextSelection)) return cells
   const extendTo = (place: number) => TextSelection.create(doc, $anchor.pos, place)
-  const inLine = isVertical(key) ? placeInLine(view, dir, column) : null
+  const inLine = column === undefined ? null : placeInLine(view, dir, column)
   if (inLine !== null) return extendTo(inLine)
-  // To the sides the browser does well within a line, and between plain ones.
-  if (!isVertical(key) && !isLeavingLine(view, key)) return null
+  // To the sides the browser does well within a line.
+  if (!isLeavingLine(view, key)) return null
   const edge = edgeOf($head, dir)
   if (cells) return $head.pos === edge || $anchor.pos === edge ? cells : extendTo(edge)
   const next = lineBesideCell(view, key) ?? lineBeyond(selection, dir)
   // The page has no more lines there.
   if (next.pos === $head.pos) return selection
-  if (next.sameParent($head) || isWholeBlockBetween($head, next)) {
+  if (isWholeBlockBetween($head, next)) {
     // Nothing of an empty line can be selected, but it takes a press as others do.
-    const isTaken = $head.parent.content.size > 0 || former?.eq(selection)
+    const isTaken = $head.parent.content.size > 0 || isPressed
     return extendTo($head.pos === edge && isTaken ? next.pos : edge)
   }
-  if (isVertical(key)) return extendTo(placeInRow(view, next, dir, column))
-  return isCrossing($head, next, hasFixedPart) ? extendTo(next.pos) : null
+  return extendTo(column === undefined ? next.pos : placeInRow(view, next, dir, column))
 }
 
 // Null: the line has no more rows there.
@@ -97,10 +97,10 @@ function placeInLine(view: EditorView, dir: -1 | 1, column: number): number | nu
   const { doc, selection } = view.state
   const { $head } = selection
   const isBehindRow = selection.empty && column > view.coordsAtPos($head.pos).left
-  const end = endOfRow(view, isBehindRow ? doc.resolve($head.pos - 1) : $head, dir)
-  // Over a block the head has come to the end of the row above it.
-  if (dir < 0 && end < $head.pos && Number.isNaN(column)) return end
-  const next = end + dir
+  const $row = isBehindRow ? doc.resolve($head.pos - 1) : $head
+  // Over a block one comes to the end of a row: its own beginning is the next one above, then.
+  const isToStart = dir < 0 && Number.isNaN(column)
+  const next = (isToStart ? $head.pos : endOfRow(view, $row, dir)) + dir
   const isInLine = $head.start() <= next && next <= $head.end()
   return isInLine ? placeInRow(view, doc.resolve(next), dir, column) : null
 }
@@ -109,10 +109,8 @@ function isLeavingLine(view: EditorView, key: ArrowKey): boolean {
   const { selection } = view.state
   const { $head } = selection
   if (!(selection instanceof TextSelection)) return false
-  const edge = edgeOf($head, directionOf(key))
-  if (isVertical(key)) return inRowOf(view, $head.pos)(edge)
-  // Some languages are written to the left.
-  return $head.pos === edge && view.endOfTextblock(key)
+  const edge = edgeOf($head, DIRECTION[key])
+  return isVertical(key) ? inRowOf(view, $head.pos)(edge) : $head.pos === edge
 }
 
 // The near end of the next line. Tables, columns and what is folded are passed over: from outside they are
@@ -136,7 +134,7 @@ function lineBesideCell(view: EditorView, key: ArrowKey): ResolvedPos | null {
   const { $head } = selection
   const cell = isVertical(key) && cellAtPos(doc, $head.pos)
   if (!cell || isStacked(view.nodeDOM(cell.layoutPos))) return null
-  const dir = directionOf(key)
+  const dir = DIRECTION[key]
   const inCell = Selection.findFrom(doc.resolve(dir < 0 ? $head.before() : $head.after()), dir)
   if (inCell && isSameCell(cell, cellAtPos(doc, inCell.head))) return null
   const next = Selection.findFrom(doc.resolve(besideCell(doc, cell, dir)), dir, true)?.$head
@@ -159,16 +157,8 @@ function closedDepth($pos: ResolvedPos, below: number): number | null {
   return null
 }
 
-function hasFixedPart({ type }: Node): boolean {
-  return type.spec.traits?.hasFixedPart === true
-}
-
 function edgeOf($pos: ResolvedPos, dir: -1 | 1): number {
   return dir < 0 ? $pos.start() : $pos.end()
-}
-
-function directionOf(key: ArrowKey): -1 | 1 {
-  return key === 'up' || key === 'left' ? -1 : 1
 }
 
 function isVertical(key: ArrowKey): boolean {

@@ -64,20 +64,23 @@ export function tablePastePlugin(): Plugin {
         }
         // Copied from a page, it keeps its own form.
         const isForeign = !html.includes('data-pm-slice') && html.length <= NOTE_PASTE_PAGE_CHARS
-        const isAlone = !slice.content.content.some(({ isTextblock }) => isTextblock)
-        if (copied && !isInCells && (isForeign || isAlone)) {
-          const { width } = TableMap.get(copied)
-          const widths = isForeign && parseClipboardColWidths(html, width, bandWidthAt(view))
-          return insertTable(state, dispatch, copied, widths || undefined)
+        if (!isInCells) {
+          const isAlone = !slice.content.content.some(({ isTextblock }) => isTextblock)
+          if (copied && (isForeign || isAlone)) {
+            const { width } = TableMap.get(copied)
+            const widths = isForeign && parseClipboardColWidths(html, width, bandWidthAt(view))
+            return insertTable(state, dispatch, copied, widths || undefined)
+          }
+          // Among other things it is placed along with them.
+          if (isForeign && slice.content.content.some(isTable)) return false
+          const table = parseClipboardGrid(html, text, false)
+          return table !== null && insertGridAsTable(state, dispatch, table)
         }
-        if (copied && isInCells) {
+        if (copied) {
           const fillsSelection = Boolean(value) || !(isForeign || isAtCaret)
           return pasteCellsIntoTable(state, dispatch, copied, { fillsSelection })
         }
-        // Among other things it is placed along with them.
-        if (!isInCells && isForeign && slice.content.content.some(isTable)) return false
-        const grid = parseClipboardGrid(html, text, isInCells)
-        if (!isInCells) return grid !== null && insertGridAsTable(state, dispatch, grid)
+        const grid = parseClipboardGrid(html, text, true)
         // Of hidden rows alone nothing comes.
         if (grid) return slice.size > 0 && pasteGridIntoTable(state, dispatch, grid)
         const isLong = Math.max(html.length, text.length) > NOTE_PASTE_PAGE_CHARS
