@@ -244,15 +244,16 @@ export function insertAt(view: EditorView, pos: number, end: number, node: Node)
   if (pos <= from && to <= end) view.dispatch(putAt(state, place, node))
   else {
     // Whoever writes elsewhere by now stays there.
-    const tr = emptySelected(selecting(state, place))
-    putBlocks(tr, tr.selection.from, [node])
+    const tr = pos < end ? emptySelected(selecting(state, place)) : state.tr
+    putBlocks(tr, pos < end ? tr.selection.from : pos, [node])
     view.dispatch(tr.setSelection(state.selection.map(tr.doc, tr.mapping)))
   }
   focusWhenFree(view)
 }
 
-// In place of what stands there, and with the caret behind it.
+// In place of what stands there, and with the caret behind it. Between two blocks there is no text to select.
 export function putAt(state: EditorState, place: Reach, node: Node): Transaction {
+  if (place.from === place.to) return insertBlock(state.tr, node, place.from)
   return putOver(selecting(state, place), asPiece(node))
 }
 

@@ -62,6 +62,21 @@ describe('a file on its way into the page', () => {
     expect(shown(session).filter(Boolean)).toEqual(['Один', '[план.pdf]', '!', 'Три'])
   })
 
+  it('stays in the cell, and so does what was pasted with it', async () => {
+    const session = page('<table><tr><td><p>аб</p></td><td><p>вг</p></td></tr></table>')
+    const { view } = session
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 6)))
+    paste(session, pdf(), new File(['x'], 'вид.png', { type: 'image/png' }), pdf())
+    arrive(file({}))
+    await settled()
+    type(session, '!')
+    const cells = view.state.doc.firstChild?.firstChild?.children
+    expect(cells?.map(({ childCount, textContent }) => [childCount, textContent])).toEqual([
+      [5, 'аб!'],
+      [1, 'вг'],
+    ])
+  })
+
   it('leaves the caret in the point below where one writes on', async () => {
     const session = page('<ul><li><p>Один</p></li><li><p>Два</p></li><li><p>Три</p></li></ul>')
     const { view } = session
