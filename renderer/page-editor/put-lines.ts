@@ -211,7 +211,10 @@ export function liftPoints(tr: Transform, pos: number): boolean {
   const isBelowEmpty = parent.childCount === 2 && nodeBefore && isEmpty(nodeBefore)
   if (!isBelowEmpty || nodeAfter?.firstChild?.type !== parent.type) return false
   const [start, end] = [$pos.before(), $pos.after()]
-  tr.step(new ReplaceAroundStep(start, end, pos + 1, end - 2, Slice.empty, 0))
+  // Where no other point is left, they keep their own signs.
+  const own = $pos.node(-1).childCount === 1 ? 1 : 0
+  const [first, last] = [pos + 1 - own, end - 2 + own]
+  tr.step(new ReplaceAroundStep(start - own, end + own, first, last, Slice.empty, 0))
   return true
 }
 
