@@ -182,13 +182,11 @@ export function putBlocks(tr: Transform, pos: number, blocks: readonly Node[]): 
 }
 
 // Points that are pasted again stand behind themselves, not among those below their last one.
-function depthOfSame($pos: ResolvedPos, blocks: readonly Node[]): number | null {
-  const list = blocks.at(-1)
-  const point = list && isList(list) ? list.lastChild : null
-  let { depth } = $pos
-  while (point && depth > 0 && !$pos.node(depth).eq(point)) depth -= 1
-  const isAtEnd = $pos.end(depth) - $pos.pos === $pos.depth - depth
-  return point && depth > 0 && isAtEnd ? depth : null
+function depthOfSame($pos: ResolvedPos, blocks: readonly Node[]): number | undefined {
+  const point = blocks.at(-1)?.lastChild
+  const endsHere = (depth: number) => $pos.end(depth) - $pos.pos === $pos.depth - depth
+  const depths = Array.from({ length: $pos.depth }, (_, index) => index + 1)
+  return depths.find(depth => point?.eq($pos.node(depth)) && endsHere(depth))
 }
 
 // In place of the empty line of a point that has others below it: the last one that comes gets those.
