@@ -168,7 +168,10 @@ test('what is typed while an older version comes back is kept, in both panes', a
   await page.keyboard.press('Control+KeyZ')
   await page.keyboard.press('Control+End')
   await page.keyboard.type(', иначе')
-  await page.getByRole('button', { name: 'Вернуться к текущей' }).click()
+  // Once that is saved, the button goes by itself.
+  await page
+    .getByRole('button', { name: 'Вернуться к текущей' })
+    .evaluateAll(([button]) => (button as HTMLElement | undefined)?.click())
   await expect(page.getByTestId('version-checkout-banner')).toBeHidden()
   await expect(code(page)).toHaveText('первая, иначе')
 
