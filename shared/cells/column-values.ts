@@ -32,6 +32,9 @@ export class ColumnReader {
     for (const cell of this.cells()) {
       const value = readAlone(cell, this.locale)
       if (value) signs.add(value.kind === 'number' ? value.groupMark : value.first)
+      // Beside "12 400.50" a comma is no decimal mark.
+      const isGrouped = value?.kind === 'number' && value.groupMark === ' '
+      if (isGrouped && /\.\d/.test(cell.counted)) signs.add(',')
     }
     // Where days come first as well, one of them is a slip.
     const isMonthFirst = signs.has('month') && !signs.has('day')
