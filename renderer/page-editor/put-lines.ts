@@ -71,13 +71,14 @@ function isEmpty({ isTextblock, childCount }: Node): boolean {
   return isTextblock && childCount === 0
 }
 
-function joinsAt($pos: ResolvedPos, words: Node, { content }: Slice): boolean {
+function joinsAt($pos: ResolvedPos, words: Node, piece: Slice): boolean {
   const { parent } = $pos
   // A task has a single line.
   if (parent.type.name === 'checklist_item' && words.children.some(isBreak)) return false
-  // Some take their form along into an empty line.
-  const hasNoForm = words === content.firstChild && isPlain(words)
-  return parent.content.size > 0 || hasNoForm || isFrame($pos.node(-1))
+  // Some take their form along into an empty line, where that can be.
+  const hasNoForm = words === piece.content.firstChild && isPlain(words)
+  if (parent.content.size > 0 || hasNoForm) return true
+  return fitInto($pos.node(lineDepth($pos) - 1), closed(piece).content).length === 0
 }
 
 export function goOnBehind(tr: Transaction, to: number, onOwnLine = true): Transaction {

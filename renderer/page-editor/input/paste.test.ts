@@ -595,6 +595,13 @@ it.each([
   ['words that lead to a page', tasks(`а [${link}]`), '<p>[]в</p>', `<p>${link}в</p>`],
   ['a heading into an empty line', heading, '<p>[]</p>', '<h2>б</h2>'],
   ['a heading in front of words', heading, '<p>[]в</p>', '<p>бв</p>'],
+  [
+    'a heading into an empty point',
+    heading,
+    `<ul>${li('[]', 'в')}</ul>`,
+    `<ul>${li('б', 'в')}</ul>`,
+  ],
+  ['a heading into an empty task', heading, tasks('[]', 'в'), tasks('б', 'в')],
   ['a task into an empty one', ticked, tasks('а', '[]'), tasks('а', 'x б')],
   ['a task over the words of another one', ticked, tasks('а', '[в]'), tasks('а', 'б')],
   ['a text with its end among tasks', '<p>[б</p><p>]</p>', tasks('а[]', 'в'), tasks('а', 'б', 'в')],
