@@ -631,6 +631,7 @@ const row = (...lines: string[][]) =>
 const line = '<p>[а</p><p>]б</p>'
 const lines = '<p>[а</p><p>б]</p>'
 const task = tasks('x [а', ']б')
+const above = (text: string, below: string) => `<li><p>${text}</p><ul>${li(below)}</ul></li>`
 const sheet = '<table><tr><td>а</td></tr></table>'
 it.each([
   ['a line', line, 3, '<p>1</p><p>[]</p><p>2</p>', '<p>1</p><p>а</p><p>а</p><p>а</p><p>2</p>'],
@@ -643,6 +644,20 @@ it.each([
   ],
   ['a line before words', line, 1, '<h2>[]1</h2>', '<p>а</p><h2>1</h2>'],
   ['a task', task, 3, tasks('1', '[]'), tasks('1', 'x а', 'x а', 'x а')],
+  [
+    'a point with an empty one below it',
+    `<ul>${above('[а', '')}${li(']б')}</ul>`,
+    2,
+    `<ul>${li('1[]')}</ul>`,
+    `<ul>${li('1')}${above('а', '<br>')}${above('а', '<br>')}</ul>`,
+  ],
+  [
+    'words from a point below another one',
+    `<ul>${above('1', '[а')}${li('б] в')}</ul>`,
+    1,
+    `<ul>${li('2[]')}</ul>`,
+    `<ul>${li('2а', 'б')}</ul>`,
+  ],
   ['a task, in a cell', task, 3, row([tasks('[]')]), row([tasks('x а', 'x а', 'x а')])],
   [
     'lines, in a cell',
