@@ -6,6 +6,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
 import type { EditorSession } from '../editor/editor-session'
 import { openPage } from '../editor/testing'
+import { dropBarPlugin } from './paste-plugins'
 
 let session: EditorSession | undefined
 afterEach(() => {
@@ -713,6 +714,17 @@ it('words stay in each of the selected cells that they were pasted into when one
   paste('<p data-pm-slice="1 1 []">а</p>', session)
   view.dispatch(view.state.tr.insertText('!'))
   expect(session?.getValue()).toContain(row(['<p>а</p>', '<p>а!</p>']))
+})
+
+it('the bar stands above the point that another one is dropped above', () => {
+  const { view } = openAt(`<ul>${li('1', '2', '[3', ']4')}</ul>`)
+  const { slice } = view.serializeForClipboard(view.state.selection.content())
+  view.dragging = { slice, move: true }
+  view.posAtCoords = () => ({ pos: 8, inside: -1 })
+  const bar = { computeTarget: (_event: Event) => 0, ...dropBarPlugin().spec.view?.(view) }
+  expect(
+    view.state.doc.resolve(bar.computeTarget(new Event('dragover'))).nodeAfter?.textContent,
+  ).toBe('2')
 })
 
 it('a task that is copied with its end is its words in plain text', () => {
