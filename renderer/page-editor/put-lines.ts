@@ -71,13 +71,14 @@ function isEmpty({ isTextblock, childCount }: Node): boolean {
   return isTextblock && childCount === 0
 }
 
-function joinsAt($pos: ResolvedPos, words: Node, { content }: Slice): boolean {
+function joinsAt($pos: ResolvedPos, words: Node, piece: Slice): boolean {
   const { parent } = $pos
   // A task has a single line.
   if (parent.type.name === 'checklist_item' && words.children.some(isBreak)) return false
-  // Some take their form along into an empty line.
-  const hasNoForm = words === content.firstChild && isPlain(words)
-  return parent.content.size > 0 || hasNoForm || isFrame($pos.node(-1))
+  // Some take their form along into an empty line, where that can be.
+  const hasNoForm = words === piece.content.firstChild && isPlain(words)
+  if (parent.content.size > 0 || hasNoForm) return true
+  return fitInto($pos.node(lineDepth($pos) - 1), closed(piece).content).length === 0
 }
 
 export function goOnBehind(tr: Transaction, to: number, onOwnLine = true): Transaction {
@@ -126,7 +127,9 @@ function wholePoints(blocks: Fragment): Fragment {
   const pointOf = (point: Node): readonly Node[] => {
     const [first, ...others] = point.children
     if (!first) return []
-    if (!isList(first)) return [point.type.createAndFill(null, point.content) ?? point]
+    if (first.firstChild?.type !== point.type) {
+      return [point.type.createAndFill(null, point.content) ?? point]
+    }
     return [...pointsIn(first), ...pointOf(point.copy(Fragment.from(others)))]
   }
   return Fragment.from(
@@ -152,7 +155,7 @@ function lineDepth($pos: ResolvedPos): number {
 function fitOpen($pos: ResolvedPos, piece: Slice): Slice | null {
   const depth = lineDepth($pos)
   const around = $pos.node(depth - 1)
-  const fitting = fitInto(around, piece.content.content)
+  const fitting = fitInto(around, wholePoints(piece.content).content)
   if (fitting.length < piece.content.childCount) return null
   if (!isList(around) && !isFrame(around)) return piece
   const open = $pos.depth - depth + 1
@@ -167,7 +170,9 @@ export function putBlocks(tr: Transform, pos: number, blocks: readonly Node[]): 
   const isInPoint = parentOffset > 0 && $pos.node(-1).type.name === 'list_item'
   // Behind its words a point holds what is none itself: a picture belongs to its step.
   const isHeld = isInPoint && fitInto($pos.node(-2), blocks).length === 0
-  const depth = isHeld ? $pos.depth : (depthOfSame($pos, blocks) ?? lineDepth($pos))
+  const depth = isHeld ? $pos.depth : lineDepth($pos)
+  const same = isHeld ? depth : (depthOfSame($pos, blocks) ?? depth)
+  if (same < depth) return place(tr, { from: $pos.after(same), to: $pos.after(same) }, blocks)
   const [before, after] = [$pos.before(depth), $pos.after(depth)]
   if (size === 0 && $pos.node(depth).childCount > 1) return putAbovePoints(tr, before, blocks)
   const around = $pos.node(depth - 1)

@@ -1,4 +1,3 @@
-import { dropCursor } from 'prosemirror-dropcursor'
 import type { Node } from 'prosemirror-model'
 import { EditorState, type Plugin } from 'prosemirror-state'
 import { columnResizing } from 'prosemirror-tables'
@@ -23,6 +22,7 @@ import { missedClipboardPlugin } from '../input/missed-clipboard'
 import { missingPartsPlugin } from '../input/missing-parts'
 import { paperLookPlugin } from '../input/paper-look'
 import {
+  dropBarPlugin,
   linkPastePlugin,
   listPastePlugin,
   pastePlugin,
@@ -102,7 +102,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     enterCodeBlockPlugin(),
     uncoverChangesPlugin(),
     gapCursorPlugin(),
-    dropCursor({ color: 'var(--color-accent)', width: 2 }),
+    dropBarPlugin(),
     zelkoraTableResizeHoverPlugin(COLUMN_BORDER_PX),
     columnResizing({
       handleWidth: COLUMN_BORDER_PX,

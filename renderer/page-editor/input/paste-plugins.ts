@@ -1,4 +1,5 @@
-import { Fragment, Slice } from 'prosemirror-model'
+import { dropCursor } from 'prosemirror-dropcursor'
+import { Fragment, type Node, Slice } from 'prosemirror-model'
 import {
   NodeSelection,
   Plugin,
@@ -229,9 +230,7 @@ export function putPastedPlugin(): Plugin {
       handleDrop(view, { clientX, clientY }, slice, isMoved) {
         const under = view.posAtCoords({ left: clientX, top: clientY })
         if (slice.size === 0 || !under) return false
-        const table = copiedTableOf(slice.content)
-        const piece = table ? new Slice(Fragment.from(table), 0, 0) : slice
-        const tr = dropAt(view, under.pos, piece, isMoved)
+        const tr = dropAt(view, under.pos, withWholeTable(slice), isMoved)
         if (tr) view.dispatch(tr.setMeta('uiEvent', 'drop'))
         view.focus()
         return true
@@ -252,19 +251,45 @@ function dropAt(
   const moved = (dragging as { node?: NodeSelection } | null)?.node ?? selection
   const isHere = moved.ranges.some(({ $from, $to }) => $from.pos <= pos && pos <= $to.pos)
   if (isMoved && isHere) return null
-  const { parent, parentOffset } = doc.resolve(pos)
-  // Whole lines don't part one that they are dropped in.
-  const isUpper = parentOffset * 2 < parent.content.size
-  const at =
-    slice.openStart > 0 || !parent.isTextblock
-      ? pos
-      : pos - parentOffset + (isUpper ? 0 : parent.content.size)
   const tr = isMoved ? deleteSelected(state, moved) : state.tr
-  const { from, to } = putLines(tr, tr.mapping.map(at), slice)
+  const { from, to } = putLines(tr, tr.mapping.map(besideLine(doc, pos, slice)), slice)
   const block = tr.doc.nodeAt(from)
   return tr.setSelection(
     block?.isAtom && !block.isText
       ? NodeSelection.create(tr.doc, from)
       : TextSelection.between(tr.doc.resolve(from), tr.doc.resolve(to)),
   )
+}
+
+function withWholeTable(slice: Slice): Slice {
+  const table = copiedTableOf(slice.content)
+  return table ? new Slice(Fragment.from(table), 0, 0) : slice
+}
+
+// Whole lines don't part one that they are dropped in.
+function besideLine(doc: Node, pos: number, { openStart }: Slice): number {
+  const { parent, parentOffset } = doc.resolve(pos)
+  if (openStart > 0 || !parent.isTextblock) return pos
+  const isUpper = parentOffset * 2 < parent.content.size
+  return pos - parentOffset + (isUpper ? 0 : parent.content.size)
+}
+
+// Shows where it will come. The library has a rule of its own for that: among points, always below.
+export function dropBarPlugin(): Plugin {
+  const { spec } = dropCursor({ color: 'var(--color-accent)', width: 2 })
+  const placeUnder = (view: EditorView, { clientX, clientY }: DragEvent) => {
+    const pos = view.posAtCoords({ left: clientX, top: clientY })?.pos ?? null
+    const dragged = view.dragging?.slice
+    if (pos === null || !dragged?.size) return pos
+    const slice = withWholeTable(dragged)
+    const { tr } = view.state
+    const { from } = putLines(tr, besideLine(tr.doc, pos, slice), slice)
+    return tr.mapping.invert().map(from, -1)
+  }
+  return new Plugin({
+    view: view =>
+      Object.assign(spec.view?.(view) ?? {}, {
+        computeTarget: (event: DragEvent) => placeUnder(view, event),
+      }),
+  })
 }

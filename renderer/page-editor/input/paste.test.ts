@@ -6,6 +6,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
 import type { EditorSession } from '../editor/editor-session'
 import { openPage } from '../editor/testing'
+import { dropBarPlugin } from './paste-plugins'
 
 let session: EditorSession | undefined
 afterEach(() => {
@@ -595,6 +596,13 @@ it.each([
   ['words that lead to a page', tasks(`а [${link}]`), '<p>[]в</p>', `<p>${link}в</p>`],
   ['a heading into an empty line', heading, '<p>[]</p>', '<h2>б</h2>'],
   ['a heading in front of words', heading, '<p>[]в</p>', '<p>бв</p>'],
+  [
+    'a heading into an empty point',
+    heading,
+    `<ul>${li('[]', 'в')}</ul>`,
+    `<ul>${li('б', 'в')}</ul>`,
+  ],
+  ['a heading into an empty task', heading, tasks('[]', 'в'), tasks('б', 'в')],
   ['a task into an empty one', ticked, tasks('а', '[]'), tasks('а', 'x б')],
   ['a task over the words of another one', ticked, tasks('а', '[в]'), tasks('а', 'б')],
   ['a text with its end among tasks', '<p>[б</p><p>]</p>', tasks('а[]', 'в'), tasks('а', 'б', 'в')],
@@ -624,6 +632,7 @@ const row = (...lines: string[][]) =>
 const line = '<p>[а</p><p>]б</p>'
 const lines = '<p>[а</p><p>б]</p>'
 const task = tasks('x [а', ']б')
+const above = (text: string, below: string) => `<li><p>${text}</p><ul>${li(below)}</ul></li>`
 const sheet = '<table><tr><td>а</td></tr></table>'
 it.each([
   ['a line', line, 3, '<p>1</p><p>[]</p><p>2</p>', '<p>1</p><p>а</p><p>а</p><p>а</p><p>2</p>'],
@@ -636,6 +645,20 @@ it.each([
   ],
   ['a line before words', line, 1, '<h2>[]1</h2>', '<p>а</p><h2>1</h2>'],
   ['a task', task, 3, tasks('1', '[]'), tasks('1', 'x а', 'x а', 'x а')],
+  [
+    'a point with an empty one below it',
+    `<ul>${above('[а', '')}${li(']б')}</ul>`,
+    2,
+    `<ul>${li('1[]')}</ul>`,
+    `<ul>${li('1')}${above('а', '<br>')}${above('а', '<br>')}</ul>`,
+  ],
+  [
+    'words from a point below another one',
+    `<ul>${above('1', '[а')}${li('б] в')}</ul>`,
+    1,
+    `<ul>${li('2[]')}</ul>`,
+    `<ul>${li('2а', 'б')}</ul>`,
+  ],
   ['a task, in a cell', task, 3, row([tasks('[]')]), row([tasks('x а', 'x а', 'x а')])],
   [
     'lines, in a cell',
@@ -691,6 +714,17 @@ it('words stay in each of the selected cells that they were pasted into when one
   paste('<p data-pm-slice="1 1 []">а</p>', session)
   view.dispatch(view.state.tr.insertText('!'))
   expect(session?.getValue()).toContain(row(['<p>а</p>', '<p>а!</p>']))
+})
+
+it('the bar stands above the point that another one is dropped above', () => {
+  const { view } = openAt(`<ul>${li('1', '2', '[3', ']4')}</ul>`)
+  const { slice } = view.serializeForClipboard(view.state.selection.content())
+  view.dragging = { slice, move: true }
+  view.posAtCoords = () => ({ pos: 8, inside: -1 })
+  const bar = { computeTarget: (_event: Event) => 0, ...dropBarPlugin().spec.view?.(view) }
+  expect(
+    view.state.doc.resolve(bar.computeTarget(new Event('dragover'))).nodeAfter?.textContent,
+  ).toBe('2')
 })
 
 it('a task that is copied with its end is its words in plain text', () => {
