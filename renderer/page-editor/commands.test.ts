@@ -91,6 +91,12 @@ describe('a new block', () => {
       '<ol><li><p>а</p><hr><p>|</p></li><li><p>б</p></li></ol>',
     ],
     [
+      'in place of an empty step leaves no gap in the numbers',
+      insertParagraphBreak,
+      '<ol><li><p>а</p></li><li><p>|</p></li><li><p>б</p></li></ol>',
+      '<ol><li><p>а</p></li></ol><hr><p>|</p><ol start="2"><li><p>б</p></li></ol>',
+    ],
+    [
       'behind a callout leaves the line below that alone',
       insertParagraphBreak,
       '<div class="note-callout" data-kind="tip"><div class="note-callout-icon" contenteditable="false"></div><div class="note-callout-body"><p>а|б</p></div></div><p>в</p>',

@@ -246,7 +246,9 @@ function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[], isOu
   if (!isAll) tr.delete(from, to)
   // Split, so that carets in its other points stay there.
   const isParted = isList(parent) && first > 0 && last < parent.childCount
-  if (isParted) tr.split(from, 1, [partOf(parent, last, parent.childCount)])
+  // In place of a point, tasks count as one. A picture or table doesn't.
+  const next = blocks.some(isList) ? last : first
+  if (isParted) tr.split(from, 1, [partOf(parent, next, parent.childCount)])
   const beside = isList(parent) && first === 0 ? start : tr.doc.resolve(from).after()
   return place(tr, { from: beside, to: beside }, blocks)
 }

@@ -358,6 +358,14 @@ it.each([
   expect(page.getValue()).toContain(`<p>Г</p>${after}`)
 })
 
+it('a dropped table keeps all its cells when one types on', () => {
+  const page = open(lines('Г'))
+  const html = '<table><tr><td>А</td><td>Б</td></tr></table>'
+  drop(page.view, 2, (kind: string) => (kind === 'text/html' ? html : 'А\tБ'))
+  type(page, 'Ж')
+  expect([...placesOfWords(page.view.state.doc).keys()].join('')).toBe('ГАБЖ')
+})
+
 it.each([
   ['out of', 'Д', 'doc(section(paragraph("В")), paragraph("ДБ"))'],
   ['within', 'В', 'doc(section(paragraph("ВБ")), paragraph("Д"))'],

@@ -26,7 +26,7 @@ import {
 import { emptyParagraph } from '../core/document-rules'
 import { linkSelection } from '../links/link-ranges'
 import { FIELDS } from '../navigation/block-caret'
-import { asWords, putLines, wordsOf } from '../put-lines'
+import { asWords, goOnBehind, putLines, wordsOf } from '../put-lines'
 import { visibleCells } from '../tables/commands/feature-commands'
 import { deleteSelected, putOver, replaceSelected } from './across-cells'
 import { ClipboardReader, isInCell } from './clipboard-reader'
@@ -254,6 +254,8 @@ function dropAt(
   const tr = isMoved ? deleteSelected(state, moved) : state.tr
   const { from, to } = putLines(tr, tr.mapping.map(besideLine(doc, pos, slice)), slice)
   const block = tr.doc.nodeAt(from)
+  // As a text only its first cell would be selected, and gone with the next letter.
+  if (block && isTable(block) && from + block.nodeSize === to) return goOnBehind(tr, to, false)
   return tr.setSelection(
     block?.isAtom && !block.isText
       ? NodeSelection.create(tr.doc, from)
