@@ -33,11 +33,12 @@ export function putLines(tr: Transform, pos: number, piece: Slice): Reach {
   const goingOn = isOpen && isAlike && fitOpen($pos, piece)
   if (goingOn) {
     const [change] = tr.replace(pos, pos, goingOn).mapping.maps.slice(-1)
-    let to = pos
+    const ends: number[] = []
     change?.forEach((_from, _to, _start, end) => {
-      to = end
+      ends.push(end)
     })
-    return { from: pos, to }
+    // A second one ends behind the rest of the line, where that moves to the last words.
+    return { from: pos, to: ends[0] ?? pos }
   }
   // Lines come without a frame or quote that they are in already.
   let depth = lineDepth($pos) - 1
@@ -121,25 +122,27 @@ function withoutLineEnd(content: Fragment, open: number): Fragment {
     : content.cut(0, content.size - last.nodeSize)
 }
 
-// A selection can begin below the words of a point: that is none, then.
+// A selection can begin below the words of a point: that is none, then. Tasks there stay a list of their own.
 function wholePoints(blocks: Fragment): Fragment {
-  const pointsIn = (list: Node): Node[] => list.children.flatMap(pointOf)
+  const pointsIn = (list: Node): readonly Node[] =>
+    list.type.name === 'checklist' ? [list] : list.children.flatMap(pointOf)
   const pointOf = (point: Node): readonly Node[] => {
     const [first, ...others] = point.children
     if (!first) return []
-    if (first.firstChild?.type !== point.type) {
-      return [point.type.createAndFill(null, point.content) ?? point]
-    }
+    if (!isList(first)) return [point.type.createAndFill(null, point.content) ?? point]
     return [...pointsIn(first), ...pointOf(point.copy(Fragment.from(others)))]
   }
-  return Fragment.from(
-    blocks.content.flatMap(block => {
-      const isQuote = block.type.name === 'blockquote'
-      if (!isQuote && !/^(?:bullet|ordered)_list$/.test(block.type.name)) return block
-      const whole = isQuote ? wholePoints(block.content) : Fragment.from(pointsIn(block))
-      return whole.size > 0 ? block.copy(whole) : []
-    }),
-  )
+  const wholeLists = (block: Node): Node | Node[] => {
+    const holding = (blocks: readonly Node[]) =>
+      blocks.length > 0 ? [block.copy(Fragment.from(blocks))] : []
+    if (block.type.name === 'blockquote') return holding(wholePoints(block.content).content)
+    if (!/^(?:bullet|ordered)_list$/.test(block.type.name)) return block
+    const points = pointsIn(block)
+    const end = points.findLastIndex(isList) + 1
+    const above = points.slice(0, end).flatMap(each => (isList(each) ? each : holding([each])))
+    return [...above, ...holding(points.slice(end))]
+  }
+  return Fragment.from(blocks.content.flatMap(wholeLists))
 }
 
 // The line, or the point of a list that it is the first line of. Behind its words come those below it.
@@ -155,8 +158,9 @@ function lineDepth($pos: ResolvedPos): number {
 function fitOpen($pos: ResolvedPos, piece: Slice): Slice | null {
   const depth = lineDepth($pos)
   const around = $pos.node(depth - 1)
-  const fitting = fitInto(around, wholePoints(piece.content).content)
-  if (fitting.length < piece.content.childCount) return null
+  const blocks = wholePoints(piece.content).content
+  const fitting = fitInto(around, blocks)
+  if (fitting.length < blocks.length) return null
   if (!isList(around) && !isFrame(around)) return piece
   const open = $pos.depth - depth + 1
   return new Slice(Fragment.from(fitting.flat()), open, open)

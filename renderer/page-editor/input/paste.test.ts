@@ -682,6 +682,27 @@ it.each([
     `<ul>${li('1')}${`<li><p>а</p><ul>${li('б')}</ul></li>`.repeat(3)}${li('2')}</ul>`,
   ],
   [
+    'the last task below a point',
+    `<ul><li><p>1</p>${tasks('2', 'x [а')}</li>${li(']3')}</ul>`,
+    1,
+    `<ul>${li('1[]', '2')}</ul>`,
+    `<ul><li><p>1</p>${tasks('x а')}</li>${li('2')}</ul>`,
+  ],
+  [
+    'words of a point below another one, and the next point',
+    `<ol><li><p>1</p><ul>${li('2[а')}</ul></li>${li('б]')}</ol>`,
+    1,
+    `<ul>${li('1[]', '2')}</ul>`,
+    `<ul>${li('1а', 'б', '2')}</ul>`,
+  ],
+  [
+    'points that end with an empty one',
+    `<ul>${li('[а')}<li><p>б</p><ul>${li('')}</ul></li></ul><p>]1</p>`,
+    2,
+    '<p>[]</p><p>2</p>',
+    `<ul>${li('а')}<li><p>б</p><ul>${li('а')}<li><p>б</p><ul>${li('<br>')}</ul></li></ul></li></ul><p>2</p>`,
+  ],
+  [
     'points in a section',
     `<ul>${li('[а', 'б]')}</ul>`,
     1,
@@ -935,6 +956,13 @@ it.each([
   editor.view.dispatch(editor.view.state.tr.insertText('дальше'))
   const [cell, next] = editor.view.state.doc.firstChild?.firstChild?.children ?? []
   expect([cell?.textContent, next?.textContent]).toEqual(['1раздальше', '2'])
+})
+
+it('one goes on behind lines that were pasted between words, and not behind these', () => {
+  const editor = openAt(row(['<p>1[]2</p>'], ['<p>3</p>']))
+  paste(`<p data-pm-slice="1 3 []">а</p><ul>${li('б')}</ul>`, editor)
+  editor.view.dispatch(editor.view.state.tr.insertText('!'))
+  expect(editor.getValue()).toContain('<p>б!2</p>')
 })
 
 it('one goes on in a list that comes below a callout, and not in the cell behind it', () => {
