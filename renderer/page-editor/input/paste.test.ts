@@ -697,10 +697,10 @@ it.each([
   ],
   [
     'points that end with an empty one',
-    `<ul>${li('[а')}<li><p>б</p><ul>${li('')}</ul></li></ul><p>]1</p>`,
+    `<ul>${li('[а')}${above('б', '')}</ul><p>]1</p>`,
     2,
     '<p>[]</p><p>2</p>',
-    `<ul>${li('а')}<li><p>б</p><ul>${li('а')}<li><p>б</p><ul>${li('<br>')}</ul></li></ul></li></ul><p>2</p>`,
+    `<ul>${`${li('а')}${above('б', '<br>')}`.repeat(2)}</ul><p>2</p>`,
   ],
   [
     'points in a section',
