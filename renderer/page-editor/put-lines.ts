@@ -124,25 +124,20 @@ function withoutLineEnd(content: Fragment, open: number): Fragment {
 
 // A selection can begin below the words of a point: that is none, then. Tasks there stay a list of their own.
 function wholePoints(blocks: Fragment): Fragment {
-  const pointsIn = (list: Node): readonly Node[] =>
-    list.type.name === 'checklist' ? [list] : list.children.flatMap(pointOf)
-  const pointOf = (point: Node): readonly Node[] => {
-    const [first, ...others] = point.children
-    if (!first) return []
-    if (!isList(first)) return [point.type.createAndFill(null, point.content) ?? point]
-    return [...pointsIn(first), ...pointOf(point.copy(Fragment.from(others)))]
+  const { firstChild: list } = blocks
+  const point = list?.firstChild
+  if (!point) return blocks
+  const below = blocks.cut(list.nodeSize)
+  const others = list.content.cut(point.nodeSize)
+  const withList = (content: Fragment) => Fragment.from(list.copy(content)).append(below)
+  if (list.type.name === 'blockquote') return withList(wholePoints(list.content))
+  if (point.type.name !== 'list_item') return blocks
+  const inner = point.childCount === 1 ? point.firstChild : null
+  if (!inner || !isList(inner)) {
+    return withList(Fragment.from(point.type.createAndFill(null, point.content)).append(others))
   }
-  const wholeLists = (block: Node): Node | Node[] => {
-    const holding = (blocks: readonly Node[]) =>
-      blocks.length > 0 ? [block.copy(Fragment.from(blocks))] : []
-    if (block.type.name === 'blockquote') return holding(wholePoints(block.content).content)
-    if (!/^(?:bullet|ordered)_list$/.test(block.type.name)) return block
-    const points = pointsIn(block)
-    const end = points.findLastIndex(isList) + 1
-    const above = points.slice(0, end).flatMap(each => (isList(each) ? each : holding([each])))
-    return [...above, ...holding(points.slice(end))]
-  }
-  return Fragment.from(blocks.content.flatMap(wholeLists))
+  if (inner.type.name !== 'checklist') return wholePoints(withList(inner.content.append(others)))
+  return Fragment.from(inner).append(others.size > 0 ? withList(others) : below)
 }
 
 // The line, or the point of a list that it is the first line of. Behind its words come those below it.
