@@ -91,10 +91,10 @@ describe('a new block', () => {
       '<ol><li><p>а</p><hr><p>|</p></li><li><p>б</p></li></ol>',
     ],
     [
-      'in place of an empty step leaves no gap in the numbers',
+      'stands in the step above when the next one has no words yet',
       insertParagraphBreak,
       '<ol><li><p>а</p></li><li><p>|</p></li><li><p>б</p></li></ol>',
-      '<ol><li><p>а</p></li></ol><hr><p>|</p><ol start="2"><li><p>б</p></li></ol>',
+      '<ol><li><p>а</p><hr><p>|</p></li><li><p>б</p></li></ol>',
     ],
     [
       'behind a callout leaves the line below that alone',

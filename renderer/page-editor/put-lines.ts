@@ -166,12 +166,17 @@ export function putBlocks(tr: Transform, pos: number, blocks: readonly Node[]): 
   const { parent, parentOffset } = $pos
   if (!parent.isTextblock) return place(tr, { from: pos, to: pos }, blocks)
   const { size } = parent.content
-  const isInPoint = parentOffset > 0 && $pos.node(-1).type.name === 'list_item'
-  // Behind its words a point holds what is none itself: a picture belongs to its step.
-  const isHeld = isInPoint && fitInto($pos.node(-2), blocks).length === 0
+  const same = depthOfSame($pos, blocks)
+  if (same) return place(tr, { from: $pos.after(same), to: $pos.after(same) }, blocks)
+  const point = $pos.node(-1).type.name === 'list_item' ? $pos.node(-1) : null
+  // A picture or table belongs to the step above, also where the next one has begun.
+  const isNew = size === 0 && point?.childCount === 1 && $pos.index(-2) > 0
+  if (isNew && !blocks.some(block => block.isTextblock || isList(block))) {
+    return putBlocks(tr.join($pos.before(-1)), pos - 2, blocks)
+  }
+  // Behind its words a point holds whatever is none itself.
+  const isHeld = point && parentOffset > 0 && fitInto($pos.node(-2), blocks).length === 0
   const depth = isHeld ? $pos.depth : lineDepth($pos)
-  const same = isHeld ? depth : (depthOfSame($pos, blocks) ?? depth)
-  if (same < depth) return place(tr, { from: $pos.after(same), to: $pos.after(same) }, blocks)
   const [before, after] = [$pos.before(depth), $pos.after(depth)]
   if (size === 0 && $pos.node(depth).childCount > 1) return putAbovePoints(tr, before, blocks)
   const around = $pos.node(depth - 1)
@@ -189,7 +194,7 @@ export function putBlocks(tr: Transform, pos: number, blocks: readonly Node[]): 
 function depthOfSame($pos: ResolvedPos, blocks: readonly Node[]): number | undefined {
   const point = blocks.at(-1)?.lastChild
   const endsHere = (depth: number) => $pos.end(depth) - $pos.pos === $pos.depth - depth
-  const depths = Array.from({ length: $pos.depth }, (_, index) => index + 1)
+  const depths = Array.from({ length: lineDepth($pos) - 1 }, (_, index) => index + 1)
   return depths.find(depth => point?.eq($pos.node(depth)) && endsHere(depth))
 }
 
@@ -245,7 +250,7 @@ function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[], isOu
   if (!isAll) tr.delete(from, to)
   // Split, so that carets in its other points stay there.
   const isParted = isList(parent) && first > 0 && last < parent.childCount
-  // In place of a point, tasks count as one. A picture or table doesn't.
+  // In place of a point, tasks count as one. A heading doesn't.
   const next = blocks.some(isList) ? last : first
   if (isParted) tr.split(from, 1, [partOf(parent, next, parent.childCount)])
   const beside = isList(parent) && first === 0 ? start : tr.doc.resolve(from).after()

@@ -1,3 +1,4 @@
+import type { Node } from 'prosemirror-model'
 import { afterEach, beforeEach, vi } from 'vitest'
 import type { AttachedFile } from '../../../shared/channels/files'
 import { useToastStore } from '../../ui'
@@ -62,7 +63,9 @@ export function page(value: string, undoCache: Cache | null = null): EditorSessi
 export const settled = () => new Promise(resolve => setTimeout(resolve, 5))
 
 // The page in short: its texts, and files in brackets.
-export const shown = ({ view }: EditorSession) =>
-  view.state.doc.children.map(node =>
-    node.type.name === 'file_attachment_chip' ? `[${node.attrs.filename}]` : node.textContent,
-  )
+export const shown = ({ view }: EditorSession) => view.state.doc.children.flatMap(textsOf)
+
+function textsOf(node: Node): string | string[] {
+  if (/list/.test(node.type.name)) return node.children.flatMap(textsOf)
+  return node.type.name === 'file_attachment_chip' ? `[${node.attrs.filename}]` : node.textContent
+}

@@ -613,6 +613,12 @@ it.each([
     `<h2>а</h2><ul>${li('2', '3')}</ul>`,
   ],
   [
+    'a heading with its end over an empty step',
+    '<h2>[а</h2><p>]б</p>',
+    `<ol>${li('1', '[]', '2')}</ol>`,
+    `<ol>${li('1')}</ol><h2>а</h2><ol start="2">${li('2')}</ol>`,
+  ],
+  [
     'a heading along with a line of a section',
     '<p>[а</p><h2>б]</h2>',
     section('<p>1</p><p>[]</p>'),
@@ -687,6 +693,13 @@ it.each([
     1,
     `<ul>${li('1[]', '2')}</ul>`,
     `<ul><li><p>1</p>${tasks('x а')}</li>${li('2')}</ul>`,
+  ],
+  [
+    'points and tasks below another one, and the next point',
+    `<ol><li><p>1</p><ol>${li('[а', 'б')}</ol>${tasks('в')}</li>${li('г]')}</ol>`,
+    1,
+    '<p>[]</p><p>2</p>',
+    `<ol><li><p><br></p><ol>${li('а', 'б')}</ol>${tasks('в')}</li>${li('г')}</ol><p>2</p>`,
   ],
   [
     'words of a point below another one, and the next point',
