@@ -32,11 +32,9 @@ export function putLines(tr: Transform, pos: number, piece: Slice): Reach {
   const isAlike = parentOffset > 0 || firstChild?.sameMarkup(parent)
   const goingOn = isOpen && isAlike && fitOpen($pos, piece)
   if (goingOn) {
-    const [change] = tr.replace(pos, pos, goingOn).mapping.maps.slice(-1)
     const ends: number[] = []
-    change?.forEach((_from, _to, _start, end) => {
-      ends.push(end)
-    })
+    const change = tr.replace(pos, pos, goingOn).mapping.maps.at(-1)
+    change?.forEach((_from, _to, _start, end) => ends.push(end))
     // A second one ends behind the rest of the line, where that moves to the last words.
     return { from: pos, to: ends[0] ?? pos }
   }
@@ -84,11 +82,10 @@ function joinsAt($pos: ResolvedPos, words: Node, piece: Slice): boolean {
 
 export function goOnBehind(tr: Transaction, to: number, onOwnLine = true): Transaction {
   const $end = tr.doc.resolve(to)
-  const isText = $end.parent.isTextblock || beginsWithText($end.nodeBefore, -1)
-  const caret = isText
-    ? tr.setSelection(Selection.near($end, -1))
-    : setCaretBehind(tr, to, onOwnLine)
-  return caret.scrollIntoView()
+  const isText = beginsWithText($end.nodeBefore, -1)
+  if (isText) tr.setSelection(Selection.near($end, -1))
+  else setCaretBehind(tr, to, onOwnLine)
+  return tr.scrollIntoView()
 }
 
 // The only line, if both ends are open, and it isn't that of a callout or section.

@@ -1,10 +1,5 @@
-import {
-  Fragment,
-  type ParseOptions,
-  type ResolvedPos,
-  DOMParser as SchemaReader,
-  Slice,
-} from 'prosemirror-model'
+import { Fragment, type ParseOptions, DOMParser as SchemaReader, Slice } from 'prosemirror-model'
+import { cellAround } from 'prosemirror-tables'
 import { settleForeignMarkup } from '../../../shared/editor/foreign/foreign-markup'
 import { withStandaloneCells } from '../../../shared/editor/foreign/standalone-cells'
 import { mendMarkup } from '../../../shared/editor/mend-markup'
@@ -32,7 +27,7 @@ export class ClipboardReader extends SchemaReader {
     }
     settleForeignMarkup(dom as Element, {
       isLong: (dom as Element).innerHTML.length > NOTE_PASTE_PAGE_CHARS,
-      isForCells: options.context !== undefined && isInCell(options.context),
+      isForCells: options.context !== undefined && cellAround(options.context) !== null,
       plainText: this.plainText,
     })
     mendMarkup(dom as Element)
@@ -40,11 +35,4 @@ export class ClipboardReader extends SchemaReader {
     const blocks = content.content.map(block => withStandaloneCells(block, shownLocale()))
     return new Slice(Fragment.from(blocks), openStart, openEnd)
   }
-}
-
-export function isInCell($pos: ResolvedPos): boolean {
-  for (let depth = $pos.depth; depth > 0; depth--) {
-    if ($pos.node(depth).type.spec.tableRole) return true
-  }
-  return false
 }

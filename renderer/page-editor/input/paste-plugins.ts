@@ -7,7 +7,7 @@ import {
   TextSelection,
   type Transaction,
 } from 'prosemirror-state'
-import { CellSelection, isInTable, selectedRect, TableMap } from 'prosemirror-tables'
+import { CellSelection, cellAround, isInTable, selectedRect, TableMap } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { keepStyleSheets } from '../../../shared/editor/foreign/style-sheets'
 import { isLinkableUrl } from '../../../shared/pages/web-links'
@@ -29,7 +29,7 @@ import { FIELDS } from '../navigation/block-caret'
 import { asWords, goOnBehind, putLines, wordsOf } from '../put-lines'
 import { visibleCells } from '../tables/commands/feature-commands'
 import { deleteSelected, putOver, replaceSelected } from './across-cells'
-import { ClipboardReader, isInCell } from './clipboard-reader'
+import { ClipboardReader } from './clipboard-reader'
 import { parseClipboardColWidths } from './column-widths'
 import { parseMarkerLines, plainLines } from './marker-lines'
 
@@ -146,7 +146,7 @@ export function listPastePlugin(): Plugin {
       clipboardTextParser(text, $context, isPlain) {
         const isLong = text.length > NOTE_PASTE_PAGE_CHARS
         // An empty line can be an empty cell of a column.
-        if (!isLong && isInCell($context)) {
+        if (!isLong && cellAround($context)) {
           return new Slice(plainLines(text, $context.marks()), 1, 1)
         }
         // Without an answer the library reads the text itself; its types don't say so.
