@@ -366,6 +366,14 @@ it('a dropped table keeps all its cells when one types on', () => {
   expect([...placesOfWords(page.view.state.doc).keys()].join('')).toBe('ГАБЖ')
 })
 
+it('one types on behind a table that is dropped on an empty line, and not in the line below', () => {
+  const page = open(lines('Г', '', 'Д'))
+  const html = '<table><tr><td>А</td><td>Б</td></tr></table>'
+  drop(page.view, 4, (kind: string) => (kind === 'text/html' ? html : 'А\tБ'))
+  type(page, 'Ж')
+  expect(page.getValue()).toMatch(/<\/table><p>Ж<\/p><p>Д<\/p>$/)
+})
+
 it.each([
   ['out of', 'Д', 'doc(section(paragraph("В")), paragraph("ДБ"))'],
   ['within', 'В', 'doc(section(paragraph("ВБ")), paragraph("Д"))'],

@@ -26,7 +26,7 @@ import {
 import { emptyParagraph } from '../core/document-rules'
 import { linkSelection } from '../links/link-ranges'
 import { FIELDS } from '../navigation/block-caret'
-import { asWords, goOnBehind, putLines, wordsOf } from '../put-lines'
+import { asWords, putAndGoOn, putLines, wordsOf } from '../put-lines'
 import { visibleCells } from '../tables/commands/feature-commands'
 import { deleteSelected, putOver, replaceSelected } from './across-cells'
 import { ClipboardReader } from './clipboard-reader'
@@ -252,10 +252,11 @@ function dropAt(
   const isHere = moved.ranges.some(({ $from, $to }) => $from.pos <= pos && pos <= $to.pos)
   if (isMoved && isHere) return null
   const tr = isMoved ? deleteSelected(state, moved) : state.tr
-  const { from, to } = putLines(tr, tr.mapping.map(besideLine(doc, pos, slice)), slice)
-  const block = tr.doc.nodeAt(from)
+  const place = tr.mapping.map(besideLine(doc, pos, slice))
   // As a text only its first cell would be selected, and gone with the next letter.
-  if (block && isTable(block) && from + block.nodeSize === to) return goOnBehind(tr, to, false)
+  if (copiedTableOf(slice.content)) return putAndGoOn(tr, place, slice)
+  const { from, to } = putLines(tr, place, slice)
+  const block = tr.doc.nodeAt(from)
   return tr.setSelection(
     block?.isAtom && !block.isText
       ? NodeSelection.create(tr.doc, from)
