@@ -34,8 +34,7 @@ export interface WrittenDay {
   day: number
   // The part of the day that is over, where a time stands behind it.
   time: number | null
-  // What its figures begin with, behind the year if that leads: "3/4/2026" could do so with either. Empty where
-  // nobody has to ask.
+  // What its figures begin with: "3/4/2026" could do so with either. Empty where nobody has to ask.
   first: 'day' | 'month' | 'either' | ''
 }
 
@@ -241,7 +240,6 @@ function readDay(text: string): WrittenDay | null {
   const parts = readParts(bare)
   if (!parts) return null
   const day = dayOf(parts)
-  if (day !== null && YEAR_FIRST.test(bare)) return { kind: 'day', day, time, first: 'month' }
   // With points the day comes first everywhere.
   const isOpen = /^\d\d?[/-]\d/.test(bare)
   const other = isOpen ? dayOf({ ...parts, month: parts.day, day: parts.month }) : null

@@ -169,7 +169,6 @@ it.each([
   // Months come first beside one that tells, unless another tells the opposite.
   ['12-31-2025', '1/15/2026, 3:30 PM', '2/1/2026', '03/04/26', '5/2/2026'],
   ['12/30/2025', '31/12/2025', '2/1/2026', '1/2/2026'],
-  ['2026-01-31', '2/1/2026', '5/2/2026'],
 ])('sorts %s before %s', (...cells) => {
   const sorted = (direction: 'asc' | 'desc') =>
     sortedByText(cells.toReversed(), text => cellTextOf(text), direction, 'ru')
