@@ -33,9 +33,9 @@ export function acrossCellsPlugin(): Plugin {
         }
         // With these, it makes a line beside the selection.
         if (key !== 'Enter' || ctrlKey || metaKey) return false
-        const tr = emptySelected(state)
-        // Behind words that are left, it goes on as it does at any caret.
-        const isDone = tr.selection.$from.parentOffset === 0
+        const tr = leavesEndOfLine(state.selection) ? deleteSelected(state) : emptySelected(state)
+        // Beside words that are left, it goes on as it does at any caret.
+        const isDone = tr.selection.$from.parent.childCount === 0
         replaceSelected(view, tr.setMeta(PASTE_ROOM_TR, !isDone))
         return isDone
       },
@@ -150,19 +150,26 @@ function isBeyondLine(selection: Selection): boolean {
 
 // Nor does a line stay that is left empty by whole ones, but the only one of a section.
 export function deleteSelected(state: EditorState, selected = state.selection): Transaction {
-  if (selected !== state.selection || !isBeyondLine(selected)) {
+  const isAcross = selected === state.selection && isBeyondLine(selected)
+  const across = isAcross && deleteAcrossCells(state)
+  if (across) return across
+  if (!isAcross || leavesEndOfLine(selected)) {
     const { tr } = state
     selected.replace(tr)
     return tr
   }
-  const across = deleteAcrossCells(state)
-  if (across) return across
   const tr = emptySelected(state)
   const { $from } = tr.selection
   const { attrs, childCount } = $from.node(-1)
   const isKept = !endsAtNextLine(selected) || (childCount === 1 && attrs.title)
   if (isKept || liftPoints(tr, $from.after())) return tr
   return tr.deleteRange($from.before(), $from.pos + 1)
+}
+
+// The rest of the last line keeps its form, as nothing is left of the first one. A section stays.
+function leavesEndOfLine({ $from, $to }: Selection): boolean {
+  const isLeft = $to.parentOffset > 0 && $to.parentOffset < $to.parent.content.size
+  return isLeft && $from.parentOffset === 0 && $from.node(-1).type.name !== 'section'
 }
 
 // Lines bring nothing along that both ends of the selection are in, but the list that they are points of.

@@ -252,6 +252,34 @@ it.each([
 })
 
 it.each([
+  ['heading', '<h2>Б</h2>', lines('ГВ'), lines('В')],
+  ['point', `<ul>${items('Б')}</ul>`, lines('ГВ'), lines('В')],
+  ['line', lines('Б'), `<ul>${items('ГВ', 'Д')}</ul>`, `<ul>${items('В', 'Д')}</ul>`],
+  ['line of a section', titled('Б'), lines('ГВ'), titled('В')],
+])(
+  'of a line that is deleted along with the %s above it, the rest keeps its form',
+  (_what, above, below, after) => {
+    const page = open(above + below)
+    const { doc, tr } = page.view.state
+    const ends = [placeOf(doc, 'Б'), placeOf(doc, 'В')] as const
+    page.view.dispatch(tr.setSelection(TextSelection.create(doc, ...ends)))
+    press(page, 'Delete')
+    expect(page.getValue()).toBe(open(after).getValue())
+  },
+)
+
+it('Enter over a heading and the beginning of a line leaves an empty one above the rest', () => {
+  const page = open(`<h2>Б</h2>${lines('ГВ')}`)
+  const { doc, tr } = page.view.state
+  const ends = [placeOf(doc, 'Б'), placeOf(doc, 'В')] as const
+  page.view.dispatch(tr.setSelection(TextSelection.create(doc, ...ends)))
+  press(page, 'Enter')
+  expect(page.getValue()).toBe(open(lines('', 'В')).getValue())
+  page.undo()
+  expect(page.getValue()).toBe(`<h2>Б</h2>${lines('ГВ')}`)
+})
+
+it.each([
   ['words', ['Delete'], items('АБ', 'В')],
   ['place, when empty', ['Enter', 'Delete'], items('А', 'Б', 'В')],
 ])('Delete at the end of a point gives the next one its %s', (_what, keys, after) => {
