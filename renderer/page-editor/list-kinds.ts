@@ -6,6 +6,7 @@ import {
   type ResolvedPos,
 } from 'prosemirror-model'
 import { TextSelection, type Transaction } from 'prosemirror-state'
+import type { Transform } from 'prosemirror-transform'
 
 // Makes points of one kind out of those of another, and of lines between them.
 
@@ -205,7 +206,7 @@ function placeBehind(doc: Node, from: number, letters: number): number {
 }
 
 // Points that were changed one after the other make one list.
-export function joinAlike(tr: Transaction, from: number, to: number): void {
+export function joinAlike(tr: Transform, from: number, to: number): void {
   for (const pos of [to, from]) {
     const { nodeBefore, nodeAfter } = tr.doc.resolve(pos)
     if (nodeBefore && isList(nodeBefore) && nodeBefore.type === nodeAfter?.type) tr.join(pos)

@@ -4,7 +4,7 @@ import { ReplaceAroundStep, type Transform } from 'prosemirror-transform'
 import { zelkoraSchema } from '../../shared/editor/schema/schema'
 import { beginsWithText, setCaretBehind } from './core/document-rules'
 import type { Reach } from './core/reach'
-import { isList, partOf } from './list-kinds'
+import { isList, joinAlike, partOf } from './list-kinds'
 
 // Whatever comes into a page finds its place here. What begins open is words: they go on in those beside them.
 // Whole lines and blocks begin closed: they take the place of an empty line, stand above words that they are put
@@ -40,7 +40,7 @@ export function putLines(tr: Transform, pos: number, piece: Slice): Reach {
   }
   // Lines come without a frame or quote that they are in already.
   let depth = lineDepth($pos) - 1
-  while (/list/.test($pos.node(depth).type.name)) depth -= 1
+  while (isListPart($pos.node(depth))) depth -= 1
   const isIn = (block: Node) => !isList(block) && block.sameMarkup($pos.node(depth))
   const blocks = closed(piece).content.flatMap(block => (isIn(block) ? block.children : block))
   return putBlocks(tr, pos, blocks)
@@ -79,7 +79,10 @@ function joinsAt($pos: ResolvedPos, words: Node, piece: Slice): boolean {
 
 export function goOnBehind(tr: Transaction, to: number, onOwnLine = true): Transaction {
   const $end = tr.doc.resolve(to)
-  const isText = beginsWithText($end.nodeBefore, -1)
+  const { nodeBefore } = $end
+  const isText = beginsWithText(nodeBefore, -1)
+  // Below a picture in the last point, and not in the next one.
+  if (!isText && nodeBefore && isListPart(nodeBefore)) return goOnBehind(tr, to - 1, onOwnLine)
   if (isText) tr.setSelection(Selection.near($end, -1))
   else setCaretBehind(tr, to, onOwnLine)
   return tr.scrollIntoView()
@@ -140,7 +143,7 @@ function lineDepth($pos: ResolvedPos): number {
   if (!parent.isTextblock) return depth + 1
   const point = depth > 1 ? $pos.node(-1) : null
   const isFirst = point?.type.name === 'list_item' && $pos.index(-1) === 0
-  return isFirst && (point.childCount === 1 || parentOffset === 0) ? depth - 1 : depth
+  return isFirst && (parentOffset === 0 || !point.children.some(isList)) ? depth - 1 : depth
 }
 
 // Null: there it can't go on in the words.
@@ -162,14 +165,9 @@ export function putBlocks(tr: Transform, pos: number, blocks: readonly Node[]): 
   const { size } = parent.content
   const same = depthOfSame($pos, blocks)
   if (same) return place(tr, { from: $pos.after(same), to: $pos.after(same) }, blocks)
-  const point = $pos.node(-1).type.name === 'list_item' ? $pos.node(-1) : null
-  // A picture or table belongs to the step above, also where the next one has begun.
-  const isNew = size === 0 && point?.childCount === 1 && $pos.index(-2) > 0
-  if (isNew && !blocks.some(block => block.isTextblock || isList(block))) {
-    return putBlocks(tr.join($pos.before(-1)), pos - 2, blocks)
-  }
+  const isInPoint = parentOffset > 0 && $pos.node(-1).type.name === 'list_item'
   // Behind its words a point holds whatever is none itself.
-  const isHeld = point && parentOffset > 0 && fitInto($pos.node(-2), blocks).length === 0
+  const isHeld = isInPoint && fitInto($pos.node(-2), blocks).length === 0
   const depth = isHeld ? $pos.depth : lineDepth($pos)
   const [before, after] = [$pos.before(depth), $pos.after(depth)]
   if (size === 0 && $pos.node(depth).childCount > 1) return putAbovePoints(tr, before, blocks)
@@ -184,12 +182,15 @@ export function putBlocks(tr: Transform, pos: number, blocks: readonly Node[]): 
   return place(tr, { from, to: size === 0 ? after : from }, blocks)
 }
 
-// Points that are pasted again stand behind themselves, not among those below their last one.
+// Points that are pasted again stand behind themselves, not among those below their last one. So do those that
+// come behind the last line of another one, as below its picture.
 function depthOfSame($pos: ResolvedPos, blocks: readonly Node[]): number | undefined {
   const point = blocks.at(-1)?.lastChild
   const endsHere = (depth: number) => $pos.end(depth) - $pos.pos === $pos.depth - depth
   const depths = Array.from({ length: lineDepth($pos) - 1 }, (_, index) => index + 1)
-  return depths.find(depth => point?.eq($pos.node(depth)) && endsHere(depth))
+  const isNext = (depth: number) =>
+    depth === $pos.depth - 1 && blocks.every(({ type }) => type === $pos.node(depth - 1).type)
+  return depths.find(depth => endsHere(depth) && (point?.eq($pos.node(depth)) || isNext(depth)))
 }
 
 // In place of the empty line of a point that has others below it: the last one that comes gets those.
@@ -221,11 +222,15 @@ export function liftPoints(tr: Transform, pos: number): boolean {
 
 // Between other lines. From the first block on that what these are in can't hold, they come below that, and
 // part a list. What they leave with nothing but an empty line goes, if it has no title.
-function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[], isOut = false): Reach {
+function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[]): Reach {
   const $from = tr.doc.resolve(from)
-  const { parent, depth } = $from
+  const { parent, depth, nodeBefore } = $from
+  // A picture or table between points belongs to the one above.
+  if (nodeBefore?.type.name === 'list_item' && isObject(blocks[0])) {
+    return place(tr.delete(from, to), { from: from - 1, to: from - 1 }, blocks)
+  }
   const [first, last] = [$from.index(), tr.doc.resolve(to).index()]
-  const fitting = isOut ? [] : fitInto(parent, blocks)
+  const fitting = fitInto(parent, blocks)
   const lines = Fragment.from(fitting.flat())
   if (depth === 0 || (lines.size > 0 && parent.canReplace(first, last, lines))) {
     tr.replaceWith(from, to, lines)
@@ -233,7 +238,7 @@ function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[], isOu
     const others = blocks.slice(fitting.length)
     return {
       from,
-      to: others.length > 0 ? place(tr, { from: end, to: end }, others, true).to : end,
+      to: others.length > 0 ? place(tr, { from: end, to: end }, others).to : end,
     }
   }
   const start = $from.before()
@@ -248,7 +253,11 @@ function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[], isOu
   const next = blocks.some(isList) ? last : first
   if (isParted) tr.split(from, 1, [partOf(parent, next, parent.childCount)])
   const beside = isList(parent) && first === 0 ? start : tr.doc.resolve(from).after()
-  return place(tr, { from: beside, to: beside }, blocks)
+  const reach = place(tr, { from: beside, to: beside }, blocks)
+  const count = tr.steps.length
+  joinAlike(tr, reach.from, reach.to)
+  const joined = tr.mapping.slice(count)
+  return { from: joined.map(reach.from), to: joined.map(reach.to) }
 }
 
 // Among tasks lines are tasks, in a list points, in a callout or section text. It ends at the first block that
@@ -259,6 +268,9 @@ function fitInto(around: Node, blocks: readonly Node[]): (readonly Node[])[] {
     const isHeld = !isFrame(around) || (isText && !around.attrs.collapsed)
     return isHeld ? blocks.map(block => [block]) : []
   }
+  // Empty lines are left out below, unless there is nothing else.
+  const empty = around.type.contentMatch.defaultType?.createAndFill()
+  if (empty && blocks.every(isEmpty)) return blocks.map(() => [empty])
   const points = blocks.map(around.type.name === 'checklist' ? tasksOf : pointsOf)
   const end = points.indexOf(null)
   return points.slice(0, end < 0 ? points.length : end).map(each => each ?? [])
@@ -266,9 +278,11 @@ function fitInto(around: Node, blocks: readonly Node[]): (readonly Node[])[] {
 
 function pointsOf(block: Node, _at: number, blocks: readonly Node[]): readonly Node[] | null {
   if (block.type.name === 'list_item') return [block]
-  // Behind points of one kind those of another are a list of their own.
-  const isAlike = block.type.name !== 'checklist' && block.type === blocks.find(isList)?.type
-  if (isList(block)) return isAlike ? block.children : null
+  if (isList(block)) {
+    // Those of several kinds stay lists of their own.
+    const isAlike = blocks.every(each => !isList(each) || each.type === block.type)
+    return isAlike && block.type.name !== 'checklist' ? block.children : null
+  }
   if (block.type.name !== 'paragraph') return null
   return block.content.size > 0 ? [zelkoraSchema.node('list_item', null, block)] : []
 }
@@ -292,6 +306,15 @@ function linesOf({ children }: Node): Node[][] {
     else lines.at(-1)?.push(node)
   }
   return lines
+}
+
+function isObject(block: Node | undefined): boolean {
+  return block !== undefined && !block.isTextblock && !isListPart(block)
+}
+
+// A list or one of its points.
+function isListPart({ type }: Node): boolean {
+  return type.name.includes('list')
 }
 
 function isBreak({ type }: Node): boolean {

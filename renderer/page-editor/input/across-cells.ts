@@ -213,4 +213,6 @@ function isPartOfLine({ $from, $to }: Selection): boolean {
 export function replaceSelected(view: EditorView, tr: Transaction): void {
   getSelection()?.removeAllRanges()
   view.dispatch(tr)
+  // The library puts none back where the page is as it was, and the next letters would come to its top.
+  if (getSelection()?.rangeCount === 0) view.focus()
 }

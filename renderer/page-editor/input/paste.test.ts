@@ -722,6 +722,49 @@ it.each([
     section('<p>1[]2</p>'),
     `${section('<p>12</p>')}<ul>${li('а', 'б')}</ul>`,
   ],
+  [
+    'a text with a line across in it, in an empty step',
+    '<p>а</p><hr><p>б</p>',
+    1,
+    `<ol>${li('1', '[]', '2')}</ol>`,
+    `<ol>${li('1')}<li><p>а</p><hr><p>б</p></li>${li('2')}</ol>`,
+  ],
+  [
+    'a line across, before the words of a step',
+    '<hr>',
+    1,
+    `<ol>${li('1', '[]2')}</ol>`,
+    `<ol><li><p>1</p><hr><p><br></p></li>${li('2')}</ol>`,
+  ],
+  [
+    'points of two kinds, above those of the second one',
+    `<ul>${li('[а')}</ul><ol>${li('б]')}</ol>`,
+    1,
+    `<ul>${li('1', '[]')}</ul><ol>${li('2')}</ol>`,
+    `<ul>${li('1', 'а')}</ul><ol>${li('б', '2')}</ol>`,
+  ],
+  [
+    'an empty line among steps',
+    '<p>[</p><p>]</p>',
+    1,
+    `<ol>${li('1[]', '2')}</ol>`,
+    `<ol>${li('1', '<br>', '2')}</ol>`,
+  ],
+  ['an empty line among tasks', '<p>[</p><p>]</p>', 1, tasks('1[]', '2'), tasks('1', '', '2')],
+  [
+    'a step, behind the words of one with a line across',
+    `<ol>${li('[а', ']б')}</ol>`,
+    1,
+    `<ol><li><p>1[]</p><hr></li>${li('2')}</ol>`,
+    `<ol><li><p>1</p><hr></li>${li('а', '2')}</ol>`,
+  ],
+  [
+    'a step that ends with a line across',
+    '<ol><li><p>а</p><hr></li></ol>',
+    2,
+    `<ol>${li('1[]', '2')}</ol>`,
+    `<ol>${li('1')}${'<li><p>а</p><hr><p><br></p></li>'.repeat(2)}${li('2')}</ol>`,
+  ],
   ['words', '<h2>а [б]</h2>', 3, '<p>1[]2</p>', '<p>1ббб2</p>'],
   ['a cell of a spreadsheet', sheet, 1, '<p>1[]2</p>', '<p>1а2</p>'],
   ['a line of a terminal', 'а\n', 1, '<p>1[]2</p>', '<p>1а2</p>'],
@@ -748,6 +791,14 @@ it('words stay in each of the selected cells that they were pasted into when one
   paste('<p data-pm-slice="1 1 []">а</p>', session)
   view.dispatch(view.state.tr.insertText('!'))
   expect(session?.getValue()).toContain(row(['<p>а</p>', '<p>а!</p>']))
+})
+
+it('an empty line pasted into an empty one leaves the caret there', () => {
+  const editor = openAt('<p>1</p><p>[]</p><p>2</p>')
+  document.body.append(editor.view.dom)
+  editor.view.focus()
+  paste('<p data-pm-slice="0 1 []"></p>', editor)
+  expect(getSelection()?.focusNode).toBe(editor.view.dom.children[1])
 })
 
 it('the bar stands above the point that another one is dropped above', () => {
