@@ -52,7 +52,7 @@ export function putAndGoOn(tr: Transaction, pos: number, piece: Slice): Transact
   const below = tr.doc.content.size - $pos.end()
   const { to } = putLines(tr, pos, piece)
   // The rest of the line stands behind it.
-  const isSplit = $pos.parent.isTextblock && to < tr.doc.content.size - below
+  const isSplit = to < tr.doc.content.size - below
   const hasEnd = piece.openStart === 0 && piece.openEnd > 0
   if (!hasEnd || to < tr.doc.content.size) return goOnBehind(tr, to, !isSplit)
   // Lines that came with their end are followed by a new one where the page ends.
