@@ -18,10 +18,10 @@ import {
   execBlockquote,
   execHeading,
   execParagraph,
+  insertAt,
   insertCallout,
   insertChecklist,
   insertCodeBlock,
-  insertFileChipAt,
   insertLayout,
   insertParagraphBreak,
   insertTable,
@@ -287,7 +287,7 @@ it.each(['callout', 'section'])('comes behind a %s, which holds only lines', kin
   const body = `<div class="note-${kind}-body"><p>до|после</p><p>ещё</p></div>`
   const target = open(`<div class="note-${kind}">${body}</div>`)
   insertParagraphBreak(target)
-  insertFileChipAt(target, 4, 4, { fileId: 'a_1', filename: 'план.pdf' })
+  insertAt(target, { from: 4, to: 4 }, target.state.schema.node('file_attachment_chip'))
   expect(target.state.doc.children.map(({ type }) => type.name).slice(0, 3)).toEqual([
     kind,
     'file_attachment_chip',

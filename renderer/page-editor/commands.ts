@@ -133,45 +133,6 @@ export function insertPageEmbed(view: EditorView, pageId: string): void {
   insertNodeAtSelection(view, typeOf(view, 'page_embed').create({ pageId }))
 }
 
-interface NewImage {
-  attachmentId: string
-  src: string
-  alt: string
-}
-
-export function insertImageFigureAt(
-  view: EditorView,
-  pos: number,
-  to: number,
-  image: NewImage,
-): void {
-  // As large as it is, as long as it has room.
-  insertAt(view, pos, to, typeOf(view, 'image_figure').create({ ...image }))
-}
-
-export function insertFileChipAt(
-  view: EditorView,
-  pos: number,
-  to: number,
-  file: { fileId: string; filename: string; mime?: string; kind?: 'copy' | 'link' },
-): void {
-  insertAt(
-    view,
-    pos,
-    to,
-    typeOf(view, 'file_attachment_chip').create({ mime: '', kind: 'copy', ...file }),
-  )
-}
-
-export function insertDiagramAt(
-  view: EditorView,
-  pos: number,
-  to: number,
-  diagramId: string,
-): void {
-  insertAt(view, pos, to, typeOf(view, 'diagram_embed').create({ diagramId }))
-}
-
 export function insertCallout(view: EditorView, kind: string): void {
   const callout = typeOf(view, 'callout')
   const { selection, schema } = view.state
@@ -237,15 +198,15 @@ export function defaultInsertImageWidth(view: EditorView, width?: number | null)
   return width && width > 0 ? Math.min(width, container) : Math.max(40, container)
 }
 
-export function insertAt(view: EditorView, pos: number, end: number, node: Node): void {
+export function insertAt(view: EditorView, place: Reach, node: Node): void {
   const { state } = view
   const { from, to } = forLines(state).selection
-  const place = { from: pos, to: end }
-  if (pos <= from && to <= end) view.dispatch(putAt(state, place, node))
+  if (place.from <= from && to <= place.to) view.dispatch(putAt(state, place, node))
   else {
     // Whoever writes elsewhere by now stays there.
-    const tr = pos < end ? emptySelected(selecting(state, place)) : state.tr
-    putBlocks(tr, pos < end ? tr.selection.from : pos, [node])
+    const isOver = place.from < place.to
+    const tr = isOver ? emptySelected(selecting(state, place)) : state.tr
+    putBlocks(tr, isOver ? tr.selection.from : place.from, [node])
     view.dispatch(tr.setSelection(state.selection.map(tr.doc, tr.mapping)))
   }
   focusWhenFree(view)

@@ -6,18 +6,17 @@ import {
   type AttachOptions,
   attachFileRaw,
   consumePendingEditorTasks,
-  type FileChipAttrs,
   followArrival,
   type PendingEditorTask,
   queuePendingEditorTask,
   registerNoteEditorFileAttach,
 } from '../../transfer'
-import { insertDiagramAt, insertFileChipAt, insertImageFigureAt } from '../commands'
+import { insertAt } from '../commands'
 import { FILES_TR } from '../core/transaction-metas'
 import { forLines } from '../core/whole-lines'
 import type { EditorSession } from '../editor/editor-session'
 import { convertFileChip, findFileChipPos, offerConvert } from '../files/chip-convert'
-import { bringBlockToLeftPage } from './left-pages'
+import { bringBlockToLeftPage, nodeOf } from './left-pages'
 import { keepPlace, type Place } from './places'
 
 interface FileToPlace extends ArrivingFile {
@@ -97,17 +96,13 @@ async function attach(
   const place = kept.take()
   if (!attached) return null
   const { saved, kind } = attached
-  const chip: FileChipAttrs = {
-    fileId: saved.id,
-    filename: saved.name,
-    mime: saved.mime ?? '',
-    chipKind: kind,
-  }
+  const chip = { fileId: saved.id, filename: saved.name, mime: saved.mime ?? '', chipKind: kind }
+  const block = { kind: 'insert-chip' as const, chip }
   if (!place) {
-    await bringBlockToLeftPage(itemId, kept.whenLeft(), { kind: 'insert-chip', chip })
+    await bringBlockToLeftPage(itemId, kept.whenLeft(), block)
     return null
   }
-  insertChip(view, chip, place)
+  insertAt(view, place, nodeOf(block))
   const inserted = findFileChipPos(view.state.doc, saved.id)
   savePage(itemId)
   if (kind === 'copy') offerToConvert(itemId, saved.id, saved.name)
@@ -135,17 +130,16 @@ export function takePageFiles({ view, itemId }: EditorSession): (() => void) | u
 function runPendingEditorTask(view: EditorView, itemId: string, task: PendingEditorTask): void {
   switch (task.kind) {
     case 'insert-chip':
-      insertChip(view, task.chip, behindSelection(view))
+    case 'insert-diagram':
+      insertAt(view, behindSelection(view), nodeOf(task))
       break
-    case 'insert-diagram': {
-      const { from, to } = behindSelection(view)
-      insertDiagramAt(view, from, to, task.diagramId)
-      break
-    }
     case 'insert-into-body': {
-      const end = view.state.doc.content.size
-      if (task.image) insertImageFigureAt(view, end, end, task.image)
-      else insertChip(view, task.chip, { from: end, to: end })
+      const { schema, doc } = view.state
+      const { image, chip } = task
+      const end = { from: doc.content.size, to: doc.content.size }
+      // As large as it is, as long as it has room.
+      const picture = image && schema.node('image_figure', image)
+      insertAt(view, end, picture ?? nodeOf({ kind: 'insert-chip', chip }))
       break
     }
     case 'offer-convert':
@@ -162,14 +156,6 @@ function offerToConvert(itemId: string, fileId: string, name: string): void {
   offerConvert(fileId, name, () =>
     queuePendingEditorTask(itemId, { kind: 'convert', fileId, name }),
   )
-}
-
-function insertChip(
-  view: EditorView,
-  { chipKind: kind, ...file }: FileChipAttrs,
-  { from, to }: Place,
-): void {
-  insertFileChipAt(view, from, to, { ...file, kind })
 }
 
 // The strip below the page lists what the stored text does not show.

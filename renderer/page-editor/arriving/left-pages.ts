@@ -1,6 +1,7 @@
-import type { Node, Schema } from 'prosemirror-model'
+import type { Node } from 'prosemirror-model'
 import { Transform } from 'prosemirror-transform'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
+import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { isPage, isTextPage } from '../../../shared/records'
 import { textMark } from '../../../shared/text/text-mark'
 import { workspacePorts } from '../../shell'
@@ -112,16 +113,16 @@ function withStoredPicture(html: string, token: string, picture: StoredPicture):
 function withBlock(html: string, left: LeftPlace, block: ArrivedBlock): string {
   const doc = htmlToDoc(html)
   const page = new Transform(doc)
-  putBlocks(page, placeIn(doc, left), [nodeOf(doc.type.schema, block)])
+  putBlocks(page, placeIn(doc, left), [nodeOf(block)])
   return canonicalizeNoteDocForPersist(page.doc)
 }
 
-function nodeOf(schema: Schema, block: ArrivedBlock): Node {
+export function nodeOf(block: ArrivedBlock): Node {
   if (block.kind === 'insert-diagram') {
-    return schema.node('diagram_embed', { diagramId: block.diagramId })
+    return zelkoraSchema.node('diagram_embed', { diagramId: block.diagramId })
   }
   const { chipKind: kind, ...file } = block.chip
-  return schema.node('file_attachment_chip', { ...file, kind })
+  return zelkoraSchema.node('file_attachment_chip', { ...file, kind })
 }
 
 // The text may have been written in since: a place behind the change moves with it, and one inside

@@ -1,9 +1,9 @@
 import type { EditorView } from 'prosemirror-view'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import type { BlockActions } from '../blocks/block-catalog'
-import { insertFileChipAt } from '../commands'
+import { insertAt } from '../commands'
 import { forLines } from '../core/whole-lines'
-import { bringBlockToLeftPage } from './left-pages'
+import { bringBlockToLeftPage, nodeOf } from './left-pages'
 import { keepPlace } from './places'
 
 // Files and folders that stay where they are.
@@ -26,12 +26,10 @@ async function attachLink(
     const place = kept.take()
     if (!file) return
     const { id: fileId, name: filename, mime = '' } = file
-    if (place) {
-      insertFileChipAt(view, place.from, place.to, { fileId, filename, mime, kind: 'link' })
-      return
-    }
     const chip = { fileId, filename, mime, chipKind: 'link' as const }
-    await bringBlockToLeftPage(itemId, kept.whenLeft(), { kind: 'insert-chip', chip })
+    const block = { kind: 'insert-chip' as const, chip }
+    if (place) insertAt(view, place, nodeOf(block))
+    else await bringBlockToLeftPage(itemId, kept.whenLeft(), block)
   } catch (error) {
     kept.take()
     const isFile = channel === 'files:pickLink'

@@ -3,9 +3,9 @@ import type { EditorView } from 'prosemirror-view'
 import { excalidrawBodyFromSceneJson } from '../../../shared/pages/diagram-body'
 import { createOperations, itemById, useItemsStore } from '../../items'
 import { followArrival } from '../../transfer'
-import { insertDiagramAt } from '../commands'
+import { insertAt } from '../commands'
 import { forLines } from '../core/whole-lines'
-import { bringBlockToLeftPage } from './left-pages'
+import { bringBlockToLeftPage, nodeOf } from './left-pages'
 import { keepPlace } from './places'
 
 // What is copied on a whiteboard reaches other places as its own code. In a page it becomes a diagram
@@ -43,7 +43,7 @@ async function insertShapes(
   const created = await createOperations.createInProject('diagram', projectId, null, options)
   const place = kept.take()
   if (!created) return
-  const { id: diagramId } = created
-  if (place) insertDiagramAt(view, place.from, place.to, diagramId)
-  else await bringBlockToLeftPage(itemId, kept.whenLeft(), { kind: 'insert-diagram', diagramId })
+  const block = { kind: 'insert-diagram' as const, diagramId: created.id }
+  if (place) insertAt(view, place, nodeOf(block))
+  else await bringBlockToLeftPage(itemId, kept.whenLeft(), block)
 }
