@@ -230,11 +230,14 @@ function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[]): Rea
     return place(tr.delete(from, to), { from: from - 1, to: from - 1 }, blocks)
   }
   const [first, last] = [$from.index(), tr.doc.resolve(to).index()]
-  const fitting = fitInto(parent, blocks)
+  // What stood below points does so behind the last one of a list, too.
+  const lists = blocks.findIndex(block => !isList(block))
+  const isEnd = lists > 0 && isList(parent) && last === parent.childCount
+  const fitting = fitInto(parent, isEnd ? blocks.slice(0, lists) : blocks)
   const lines = Fragment.from(fitting.flat())
   if (depth === 0 || (lines.size > 0 && parent.canReplace(first, last, lines))) {
     tr.replaceWith(from, to, lines)
-    const end = from + lines.size
+    const end = from + lines.size + (isEnd ? 1 : 0)
     const others = blocks.slice(fitting.length)
     return {
       from,

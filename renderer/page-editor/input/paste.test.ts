@@ -744,6 +744,13 @@ it.each([
     `<ul>${li('1', 'а')}</ul><ol>${li('б', '2')}</ol>`,
   ],
   [
+    'points and the text below them, in the last step',
+    `<ol>${li('[а', 'б')}</ol><p>в]</p>`,
+    1,
+    `<ol>${li('1', '[]')}</ol><p>2</p>`,
+    `<ol>${li('1', 'а', 'б')}</ol><p>в</p><p>2</p>`,
+  ],
+  [
     'an empty line among steps',
     '<p>[</p><p>]</p>',
     1,
