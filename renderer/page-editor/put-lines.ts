@@ -34,7 +34,9 @@ export function putLines(tr: Transform, pos: number, piece: Slice): Reach {
   if (goingOn) {
     const ends: number[] = []
     const change = tr.replace(pos, pos, goingOn).mapping.maps.at(-1)
-    change?.forEach((_from, _to, _start, end) => ends.push(end))
+    change?.forEach((_from, _to, _start, end) => {
+      ends.push(end)
+    })
     // A second one ends behind the rest of the line, where that moves to the last words.
     return { from: pos, to: ends[0] ?? pos }
   }
