@@ -153,6 +153,7 @@ function fitOpen($pos: ResolvedPos, piece: Slice): Slice | null {
   const depth = lineDepth($pos)
   const around = $pos.node(depth - 1)
   const blocks = wholePoints(piece.content).content
+  if (listsAbove(around, $pos.indexAfter(depth - 1), blocks) > 0) return piece
   const fitting = fitInto(around, blocks)
   if (fitting.length < blocks.length) return null
   if (!isList(around) && !isFrame(around)) return piece
@@ -232,14 +233,12 @@ function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[]): Rea
     return place(tr.delete(from, to), { from: from - 1, to: from - 1 }, blocks)
   }
   const [first, last] = [$from.index(), tr.doc.resolve(to).index()]
-  // What stood below points does so behind the last one of a list, too.
-  const lists = blocks.findIndex(block => !isList(block))
-  const isEnd = lists > 0 && isList(parent) && last === parent.childCount
-  const fitting = fitInto(parent, isEnd ? blocks.slice(0, lists) : blocks)
+  const lists = listsAbove(parent, last, blocks)
+  const fitting = fitInto(parent, lists > 0 ? blocks.slice(0, lists) : blocks)
   const lines = Fragment.from(fitting.flat())
   if (depth === 0 || (lines.size > 0 && parent.canReplace(first, last, lines))) {
     tr.replaceWith(from, to, lines)
-    const end = from + lines.size + (isEnd ? 1 : 0)
+    const end = from + lines.size + (lists > 0 ? 1 : 0)
     const others = blocks.slice(fitting.length)
     return {
       from,
@@ -263,6 +262,12 @@ function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[]): Rea
   joinAlike(tr, reach.from, reach.to)
   const joined = tr.mapping.slice(count)
   return { from: joined.map(reach.from), to: joined.map(reach.to) }
+}
+
+// What stood below points does so behind the last one of a list, too. How many lists come before that.
+function listsAbove(around: Node, end: number, blocks: readonly Node[]): number {
+  const isEnd = isList(around) && end === around.childCount
+  return isEnd ? blocks.findIndex(block => !isList(block)) : 0
 }
 
 // Among tasks lines are tasks, in a list points, in a callout or section text. It ends at the first block that

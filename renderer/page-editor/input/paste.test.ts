@@ -751,6 +751,13 @@ it.each([
     `<ol>${li('1', 'а', 'б')}</ol><p>в</p><p>2</p>`,
   ],
   [
+    'words of a step and of the text below it, in those of the last step',
+    `<ol>${li('1 [а')}</ol><p>б] 2</p>`,
+    1,
+    `<ol>${li('1', '2[]3')}</ol>`,
+    `<ol>${li('1', '2а')}</ol><p>б3</p>`,
+  ],
+  [
     'an empty line among steps',
     '<p>[</p><p>]</p>',
     1,
