@@ -88,8 +88,12 @@ export function putOver(state: EditorState, piece: Slice): Transaction {
   const { $from } = tr.selection
   // A task that gets other words gets no other tick.
   const isTask = !state.selection.empty && $from.parent.type.name === 'checklist_item'
-  const words = isTask && wordsOf(piece)
-  return putAndGoOn(tr, $from.pos, words ? asWords(words.content) : piece)
+  const words = wordsOf(piece)
+  if (words) return putAndGoOn(tr, $from.pos, isTask ? asWords(words.content) : piece)
+  // Put in front of a line, several are whole ones, unless all have its form: one would take on the other's.
+  const isInFront = state.selection.empty && $from.parentOffset === 0 && piece.openStart > 0
+  const areAlike = piece.content.content.every(line => line.sameMarkup($from.parent))
+  return putAndGoOn(tr, $from.pos, isInFront && !areAlike ? new Slice(closed(piece), 0, 0) : piece)
 }
 
 // What is selected goes. Whole lines, a table or a block leave an empty line for what comes instead, and

@@ -351,6 +351,9 @@ describe('boxes to tick', () => {
 
 it.each([
   ['a chapter', '<h2>а</h2><p>б</p>', '<h3>в</h3>', '<h2>а</h2><p>б</p><h3>в</h3>'],
+  ['one above its like', '<h2>а</h2><p>б</p>', '<h2>в</h2>', '<h2>а</h2><p>б</p><h2>в</h2>'],
+  ['several lines', '<p>а</p><p>б</p>', '<h3>в</h3>', '<p>а</p><p>б</p><h3>в</h3>'],
+  ['a text, a heading', '<p>а</p><h2>б</h2>', '<p>в</p>', '<p>а</p><h2>б</h2><p>в</p>'],
   ['a line with its end', '<p>а</p><p></p>', '<h3>в</h3>', '<p>а</p><h3>в</h3>'],
   [
     'a line with its end, too',
