@@ -56,10 +56,13 @@ export function putAndGoOn(tr: Transaction, pos: number, piece: Slice): Transact
   // The rest of the line stands behind it.
   const isSplit = to < tr.doc.content.size - below
   const hasEnd = piece.openStart === 0 && piece.openEnd > 0
-  if (!hasEnd || to < tr.doc.content.size) return goOnBehind(tr, to, !isSplit)
+  const { depth, nodeAfter, nodeBefore } = tr.doc.resolve(to)
+  const isLast =
+    depth === 0 && (!nodeAfter || (nodeAfter === tr.doc.lastChild && isEmpty(nodeAfter)))
+  if (!hasEnd || !isLast) return goOnBehind(tr, to, !isSplit)
   // Lines that came with their end are followed by a new one where the page ends.
-  const last = tr.doc.lastChild
-  const point = last && isList(last) && last.type.contentMatch.defaultType?.createAndFill()
+  const isInList = nodeBefore && isList(nodeBefore)
+  const point = isInList ? nodeBefore.type.contentMatch.defaultType?.createAndFill() : null
   if (!point) return setCaretBehind(tr, to).scrollIntoView()
   tr.insert(to - 1, point)
   return tr.setSelection(Selection.near(tr.doc.resolve(to))).scrollIntoView()
