@@ -269,8 +269,8 @@ function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[]): Rea
 
 // What stood below points does so behind the last one of a list, too. How many lists come before that.
 function listsAbove(around: Node, end: number, blocks: readonly Node[]): number {
-  const isEnd = isList(around) && end === around.childCount
-  return isEnd ? blocks.findIndex(block => !isList(block)) : 0
+  const isEnd = isList(around) && end === around.childCount && blocks[0] && isList(blocks[0])
+  return isEnd ? blocks.findIndex(block => !isList(block) && !isEmpty(block)) : 0
 }
 
 // Among tasks lines are tasks, in a list points, in a callout or section text. It ends at the first block that

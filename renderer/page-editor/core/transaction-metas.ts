@@ -21,7 +21,7 @@ export const PENDING_IMAGE_TR = 'zelkora-pending-image-resolve'
 export const FILES_TR = 'zelkora-files'
 export const COLOR_GESTURE_TR = 'zelkora-color-gesture'
 export const BLOCK_MOVE_TR = 'zelkora-block-move'
-// What was selected gives way to a paste or a letter that comes next: both are one step of the history.
+// What was selected gives way to a letter or line that comes next: both are one step of the history.
 export const PASTE_ROOM_TR = 'zelkora-paste-room'
 // One of several changes by others. In between a table can lack cells.
 export const OUTSIDE_TR = 'zelkora-outside'
