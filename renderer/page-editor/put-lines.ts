@@ -20,14 +20,8 @@ export function putLines(tr: Transform, pos: number, piece: Slice): Reach {
     tr.replaceWith(pos, pos, words.content)
     return { from: pos, to: pos + words.content.size }
   }
-  const { firstChild, lastChild, size } = piece.content
+  const { firstChild } = piece.content
   const isOpen = isInWords && piece.openStart > 0
-  if (isOpen && parentOffset === 0 && lastChild && piece.content.content.every(isPlain)) {
-    const behind = tr.doc.content.size - pos
-    tr.insert(pos, lastChild.content)
-    const { from } = putBlocks(tr, pos, piece.content.cut(0, size - lastChild.nodeSize).content)
-    return { from, to: tr.doc.content.size - behind }
-  }
   // In front of a line the first one keeps its form.
   const isAlike = parentOffset > 0 || firstChild?.sameMarkup(parent)
   const goingOn = isOpen && isAlike && fitOpen($pos, piece)
@@ -158,7 +152,7 @@ function fitOpen($pos: ResolvedPos, piece: Slice): Slice | null {
   const blocks = wholePoints(piece.content).content
   if (listsAbove(around, $pos.indexAfter(depth - 1), blocks) > 0) return piece
   const fitting = fitInto(around, blocks)
-  if (fitting.length < blocks.length) return null
+  if (fitting.length < blocks.length || fitting.at(-1)?.length === 0) return null
   if (!isList(around) && !isFrame(around)) return piece
   const open = $pos.depth - depth + 1
   return new Slice(Fragment.from(fitting.flat()), open, open)
