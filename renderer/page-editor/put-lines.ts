@@ -20,10 +20,9 @@ export function putLines(tr: Transform, pos: number, piece: Slice): Reach {
     tr.replaceWith(pos, pos, words.content)
     return { from: pos, to: pos + words.content.size }
   }
-  const { firstChild } = piece.content
   const isOpen = isInWords && piece.openStart > 0
   // In front of a line the first one keeps its form.
-  const isAlike = parentOffset > 0 || firstChild?.sameMarkup(parent)
+  const isAlike = parentOffset > 0 || piece.content.firstChild?.sameMarkup(parent)
   const goingOn = isOpen && isAlike && fitOpen($pos, piece)
   if (goingOn) {
     const ends: number[] = []
@@ -50,13 +49,13 @@ export function putAndGoOn(tr: Transaction, pos: number, piece: Slice): Transact
   // The rest of the line stands behind it.
   const isSplit = to < tr.doc.content.size - below
   const hasEnd = piece.openStart === 0 && piece.openEnd > 0
-  const { depth, nodeAfter, nodeBefore } = tr.doc.resolve(to)
-  const isLast =
-    depth === 0 && (!nodeAfter || (nodeAfter === tr.doc.lastChild && isEmpty(nodeAfter)))
+  const { depth, nodeBefore } = tr.doc.resolve(to)
+  // Nothing but an empty line is left below.
+  const isLast = depth === 0 && tr.doc.content.size <= to + 2
   if (!hasEnd || !isLast) return goOnBehind(tr, to, !isSplit)
   // Lines that came with their end are followed by a new one where the page ends.
-  const isInList = nodeBefore && isList(nodeBefore)
-  const point = isInList ? nodeBefore.type.contentMatch.defaultType?.createAndFill() : null
+  const list = nodeBefore && isList(nodeBefore) ? nodeBefore.type : null
+  const point = list?.contentMatch.defaultType?.createAndFill()
   if (!point) return setCaretBehind(tr, to).scrollIntoView()
   tr.insert(to - 1, point)
   return tr.setSelection(Selection.near(tr.doc.resolve(to))).scrollIntoView()
@@ -140,8 +139,8 @@ function wholePoints(blocks: Fragment): Fragment {
 function lineDepth($pos: ResolvedPos): number {
   const { depth, parent, parentOffset } = $pos
   if (!parent.isTextblock) return depth + 1
-  const point = depth > 1 ? $pos.node(-1) : null
-  const isFirst = point?.type.name === 'list_item' && $pos.index(-1) === 0
+  const point = $pos.node(-1)
+  const isFirst = point.type.name === 'list_item' && $pos.index(-1) === 0
   return isFirst && (parentOffset === 0 || !point.children.some(isList)) ? depth - 1 : depth
 }
 
@@ -226,7 +225,7 @@ function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[]): Rea
   const $from = tr.doc.resolve(from)
   const { parent, depth, nodeBefore } = $from
   // A picture or table between points belongs to the one above.
-  if (nodeBefore?.type.name === 'list_item' && isObject(blocks[0])) {
+  if (nodeBefore?.type.name === 'list_item' && blocks.findIndex(isObject) === 0) {
     return place(tr.delete(from, to), { from: from - 1, to: from - 1 }, blocks)
   }
   const [first, last] = [$from.index(), tr.doc.resolve(to).index()]
@@ -263,7 +262,7 @@ function place(tr: Transform, { from, to }: Reach, blocks: readonly Node[]): Rea
 
 // What stood below points does so behind the last one of a list, too. How many lists come before that.
 function listsAbove(around: Node, end: number, blocks: readonly Node[]): number {
-  const isEnd = isList(around) && end === around.childCount && blocks[0] && isList(blocks[0])
+  const isEnd = isList(around) && end === around.childCount && blocks.findIndex(isList) === 0
   return isEnd ? blocks.findIndex(block => !isList(block) && !isEmpty(block)) : 0
 }
 
@@ -315,8 +314,8 @@ function linesOf({ children }: Node): Node[][] {
   return lines
 }
 
-function isObject(block: Node | undefined): boolean {
-  return block !== undefined && !block.isTextblock && !isListPart(block)
+function isObject(block: Node): boolean {
+  return !block.isTextblock && !isListPart(block)
 }
 
 // A list or one of its points.
