@@ -72,7 +72,7 @@ export function copiedPiece(state: EditorState, slice = state.selection.content(
   if (words) return asWords(words.content)
   const cut = () => deleteSelected(state)
   const whole = blocksAlone(slice, selection) ?? withoutCutFrames(slice, selection, cut)
-  const lines = outOfBlocks(whole)
+  const lines = outOfBlocks(whole, selection.$from)
   if (areWholeLines(selection)) {
     const content = closed(lines)
     const hasEnd = endsAtNextLine(selection) && content.lastChild?.isAtom === false
@@ -176,13 +176,14 @@ function leavesEndOfLine({ $from, $to }: Selection): boolean {
   return isLeft && $from.parentOffset === 0 && $from.node(-1).type.name !== 'section'
 }
 
-// Lines bring nothing along that both ends of the selection are in, but the list that they are points of.
-function outOfBlocks(slice: Slice): Slice {
+// Lines bring nothing along that both ends of the selection are in, but the list that they are points of. One
+// below the words of a point is none.
+function outOfBlocks(slice: Slice, $from: ResolvedPos): Slice {
   const { openStart, openEnd } = slice
   let [lines, { content }] = [slice, slice]
   for (let depth = 1; depth < Math.min(openStart, openEnd) && content.childCount === 1; depth++) {
     const around = content.child(0)
-    const isPoint = around.type.name === 'list_item' && around.firstChild?.isTextblock
+    const isPoint = around.type.name === 'list_item' && $from.index(depth - openStart) === 0
     const isPart = isList(around) || isPoint || around.type.spec.traits?.isGrid
     content = around.content
     if (!isPart) lines = new Slice(content, openStart - depth, openEnd - depth)

@@ -769,6 +769,13 @@ it.each([
   ],
   ['an empty line among tasks', '<p>[</p><p>]</p>', 1, tasks('1[]', '2'), tasks('1', '', '2')],
   [
+    'a line below the words of a step',
+    `<ol><li><p>1</p><p>[а]</p></li></ol>`,
+    1,
+    `<ol><li><p>2</p><p>[]</p></li>${li('3')}</ol>`,
+    `<ol><li><p>2</p><p>а</p></li>${li('3')}</ol>`,
+  ],
+  [
     'a step, behind the words of one with a line across',
     `<ol>${li('[а', ']б')}</ol>`,
     1,
