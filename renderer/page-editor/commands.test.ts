@@ -25,6 +25,7 @@ import {
   insertLayout,
   insertParagraphBreak,
   insertTable,
+  putAt,
   setBlockAlign,
   toggleBulletList,
   toggleOrderedList,
@@ -281,6 +282,12 @@ it('says so where a line can be nothing but text', () => {
     1,
   )
   expect(useToastStore.getState().toasts).toHaveLength(1)
+})
+
+it('leaves a line to go on when it comes between two others', () => {
+  const { state } = open('<p>а</p><p>б</p>')
+  const tr = putAt(state, { from: 3, to: 3 }, state.schema.node('horizontal_rule'))
+  expect(docToHtml(tr.insertText('|').doc)).toBe('<p>а</p><hr><p>|</p><p>б</p>')
 })
 
 it.each(['callout', 'section'])('comes behind a %s, which holds only lines', kind => {

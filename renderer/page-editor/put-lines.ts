@@ -47,11 +47,11 @@ export function putAndGoOn(tr: Transaction, pos: number, piece: Slice): Transact
   const below = tr.doc.content.size - $pos.end()
   const { to } = putLines(tr, pos, piece)
   // The rest of the line stands behind it.
-  const isSplit = to < tr.doc.content.size - below
+  const isSplit = $pos.parent.isTextblock && to < tr.doc.content.size - below
   const hasEnd = piece.openStart === 0 && piece.openEnd > 0
-  const { depth, nodeBefore } = tr.doc.resolve(to)
-  // Nothing but an empty line is left below.
-  const isLast = depth === 0 && tr.doc.content.size <= to + 2
+  const { depth, nodeAfter, nodeBefore } = tr.doc.resolve(to)
+  const isLast =
+    depth === 0 && (!nodeAfter || (nodeAfter === tr.doc.lastChild && isEmpty(nodeAfter)))
   if (!hasEnd || !isLast) return goOnBehind(tr, to, !isSplit)
   // Lines that came with their end are followed by a new one where the page ends.
   const list = nodeBefore && isList(nodeBefore) ? nodeBefore.type : null

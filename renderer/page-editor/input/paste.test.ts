@@ -817,6 +817,14 @@ it('words stay in each of the selected cells that they were pasted into when one
   expect(session?.getValue()).toContain(row(['<p>а</p>', '<p>а!</p>']))
 })
 
+it('one goes on behind a line that was pasted above the picture that ends a page', () => {
+  const picture = '<figure class="note-img-figure"><img src="https://a.b/1.png"></figure>'
+  const editor = open(`<p></p>${picture}`)
+  paste('<p data-pm-slice="0 1 []">а</p>', editor)
+  editor.view.dispatch(editor.view.state.tr.insertText('!'))
+  expect(editor.view.state.doc.firstChild?.textContent).toBe('а!')
+})
+
 it('an empty line pasted into an empty one leaves the caret there', () => {
   const editor = openAt('<p>1</p><p>[]</p><p>2</p>')
   document.body.append(editor.view.dom)
